@@ -1,0 +1,40 @@
+#pragma once
+// The log, "tarvex.log" beside the program, and the ways in which the program gives up.
+
+#include "core/Format.h"
+
+/// Appends text to the log. src/files/ opens the file; without it the text goes to standard error.
+void LogText(const char* text);
+
+template <class... Values>
+void LogPrintf(const char* format, const Values&... values)
+{
+    LogText(FormatText(format, values...).c_str());
+}
+
+/// Receives every text of the log; null sends them to standard error.
+extern void (*LogSink)(const char* text);
+
+/// Keeps the log's file open between lines, for a long run of them such as a report.
+struct LogBlock
+{
+    LogBlock();
+    ~LogBlock();
+    static inline int depth = 0;
+};
+
+// The program's last steps before a fatal box: silence, no window. Filled by src/app/.
+extern void (*PrepareFatalBox)();
+
+/// Logs the message, shows it in a box and ends the program with code 1. `detail` names the cause below it.
+[[noreturn]] void FatalError(const char* message, const char* detail = nullptr);
+/// Ends the program because a file that it can't do without was not read.
+[[noreturn]] void ReadErrorAbort(int error);
+[[noreturn]] void ShowAlreadyRunning();
+[[noreturn]] void ShowLauncherStillRunning();
+
+/// "English", "German", "Spanish", "French", "Italian" or "Japanese", by the "language" setting or the
+/// system.
+const char* GetLanguageName();
+/// The number behind it, as the "language" setting holds it: 9, 7, 10, 12, 16 or 17.
+int GetLanguageId();

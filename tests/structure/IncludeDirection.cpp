@@ -1,0 +1,87 @@
+// The folders of src/ form a house: each may include only what stands below it.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <regex>
+#include <set>
+#include <string>
+
+namespace fs = std::filesystem;
+
+static const std::map<std::string, std::set<std::string>> mayInclude = []
+{
+    std::map<std::string, std::set<std::string>> below;
+    const auto folder = [&](const std::string& name, std::initializer_list<std::string> standsOn)
+    {
+        std::set<std::string> all = {name};
+        for (const std::string& other : standsOn)
+            all.insert(below.at(other).begin(), below.at(other).end());
+        below[name] = all;
+    };
+    folder("platform", {});
+    folder("core", {"platform"});
+    folder("files", {"core"});
+    folder("input", {"files"});
+    folder("render", {"files"});
+    folder("physics", {"files"});
+    folder("gamedata", {"files"});
+    folder("bike", {"physics", "gamedata", "render", "input"});
+    folder("race", {"bike"});
+    folder("view", {"race"});
+    folder("ui", {"render", "input", "gamedata"});
+    folder("hud", {"view", "ui"});
+    folder("sound", {"race"});
+    folder("net", {"race"});
+    folder("frontend", {"hud", "sound", "net"});
+    folder("app", {"frontend"});
+    folder("launcher", {"files"});
+    return below;
+}();
+
+TEST(Structure, IncludesNeverGoUp)
+{
+    const std::regex include(R"re(^\s*#include "([a-z]+)/)re");
+    int checked = 0;
+    for (const auto& entry : fs::recursive_directory_iterator("src"))
+    {
+        if (entry.path().extension() != ".h" && entry.path().extension() != ".cpp")
+            continue;
+        const fs::path relative = fs::relative(entry.path(), "src");
+        const std::string folder = relative.begin()->string();
+        if (relative.has_parent_path() == false)
+            continue; // an entry file may include everything
+        ASSERT_TRUE(mayInclude.contains(folder)) << "unknown folder src/" << folder;
+
+        std::ifstream file(entry.path());
+        std::string line;
+        std::smatch match;
+        for (int number = 1; std::getline(file, line); ++number)
+            if (std::regex_search(line, match, include))
+            {
+                ++checked;
+                EXPECT_TRUE(mayInclude.at(folder).contains(match[1]))
+                    << entry.path().string() << ":" << number << " includes upwards: " << line;
+            }
+    }
+    EXPECT_GT(checked, 0);
+}
+
+/// Only the platform layer knows the machine.
+TEST(Structure, SystemHeadersStayInThePlatformLayer)
+{
+    const std::regex foreign(
+        R"re(^\s*#include <(SDL2?/|SDL|epoxy/|GL/|EGL/|sys/|unistd|fcntl|dirent|theora/|arpa/|netinet/))re");
+    for (const auto& entry : fs::recursive_directory_iterator("src"))
+    {
+        const std::string path = entry.path().generic_string();
+        if (!entry.is_regular_file() || path.starts_with("src/platform/"))
+            continue;
+        std::ifstream file(entry.path());
+        std::string line;
+        for (int number = 1; std::getline(file, line); ++number)
+            EXPECT_FALSE(std::regex_search(line, foreign)) << path << ":" << number << ": " << line;
+    }
+}

@@ -1,0 +1,31 @@
+# Sourced by play.sh and test.sh: installs what a fresh Debian machine lacks, then configures a build folder.
+
+packages=(
+    g++ cmake ninja-build ccache lld pkg-config
+    libsdl2-dev libepoxy-dev liblua5.1-0-dev libogg-dev libvorbis-dev libtheora-dev libfreetype-dev
+    libgl1-mesa-dri libegl1 libgl1
+    libgtest-dev libbenchmark-dev libsquish-dev
+)
+
+install_packages()
+{
+    local missing=()
+    mapfile -t missing < <(comm -13 \
+        <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u) \
+        <(printf '%s\n' "${packages[@]}" | sort -u))
+    [ ${#missing[@]} -eq 0 ] && return
+    echo "Installing: ${missing[*]}"
+    local root=()
+    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    "${root[@]}" apt-get update -qq
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# configure FOLDER [CMAKE WORDS...]
+configure()
+{
+    local folder=$1
+    shift
+    [ -f "$folder/build.ninja" ] ||
+        cmake -S . -B "$folder" -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache "$@" >/dev/null
+}
