@@ -1,0 +1,197 @@
+#include "platform/Window.h"
+
+#include "platform/Sdl.h"
+
+namespace platform
+{
+void (*DeviceEventSink)(const SDL_Event& event) = nullptr;
+
+static SDL_Window* window = nullptr;
+static bool shown = false;
+
+// A text event brings several characters at once; they leave one by one.
+static char32_t typed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
+static int typedCount = 0, typedNext = 0;
+
+SDL_Window* SdlWindow()
+{
+    return window;
+}
+
+bool OpenWindow(const char* title)
+{
+    if (window)
+        return true;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
+        return false;
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 640, 480,
+                              SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    shown = false;
+    SDL_StartTextInput();
+    return window != nullptr;
+}
+
+void CloseWindow()
+{
+    if (!window)
+        return;
+    SDL_DestroyWindow(window);
+    window = nullptr;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS);
+}
+
+bool WindowIsOpen()
+{
+    return window != nullptr;
+}
+
+void SetWindowMode(int width, int height, bool fullScreen)
+{
+    if (!fullScreen)
+    {
+        SDL_SetWindowFullscreen(window, 0);
+        SDL_SetWindowSize(window, width, height);
+    }
+    if (!shown)
+        SDL_ShowWindow(window);
+    shown = true;
+    // The screen keeps its own mode; the picture is scaled to it, which no monitor can refuse.
+    if (fullScreen)
+        SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
+void HideWindow()
+{
+    if (window)
+        SDL_HideWindow(window);
+    shown = false;
+}
+
+void GetClientSize(int& width, int& height)
+{
+    SDL_GL_GetDrawableSize(window, &width, &height);
+}
+
+void GetDesktopSize(int& width, int& height)
+{
+    SDL_DisplayMode mode{};
+    if (SDL_GetDesktopDisplayMode(window ? SDL_GetWindowDisplayIndex(window) : 0, &mode) != 0)
+        mode.w = 1024, mode.h = 768;
+    width = mode.w;
+    height = mode.h;
+}
+
+static void TakeText(const char* text)
+{
+    typedCount = typedNext = 0;
+    if (char* utf32 = SDL_iconv_string("UTF-32LE", "UTF-8", text, SDL_strlen(text) + 1))
+    {
+        const auto* characters = reinterpret_cast<const char32_t*>(utf32);
+        while (characters[typedCount] && typedCount < int(std::size(typed)))
+            typed[typedCount] = characters[typedCount], ++typedCount;
+        SDL_free(utf32);
+    }
+}
+
+static bool NextTyped(Event& event)
+{
+    if (typedNext == typedCount)
+        return false;
+    event = {.kind = Event::Kind::Text, .character = typed[typedNext++]};
+    return true;
+}
+
+static int ButtonBit(int button)
+{
+    return button == SDL_BUTTON_LEFT     ? 1
+           : button == SDL_BUTTON_RIGHT  ? 2
+           : button == SDL_BUTTON_MIDDLE ? 4
+                                         : 0;
+}
+
+/// Translates an event of SDL's; false when it is none of the window's.
+static bool Translate(const SDL_Event& from, Event& to)
+{
+    to = {};
+    switch (from.type)
+    {
+    case SDL_QUIT:
+        to.kind = Event::Kind::Close;
+        return true;
+    case SDL_WINDOWEVENT:
+        switch (from.window.event)
+        {
+        case SDL_WINDOWEVENT_FOCUS_GAINED:
+            to.kind = Event::Kind::FocusGained;
+            return true;
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+            to.kind = Event::Kind::FocusLost;
+            return true;
+        case SDL_WINDOWEVENT_EXPOSED:
+            to.kind = Event::Kind::Expose;
+            return true;
+        }
+        return false;
+    case SDL_MOUSEMOTION:
+        to.kind = Event::Kind::MouseMoved;
+        to.x = from.motion.x;
+        to.y = from.motion.y;
+        return true;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        to.kind = Event::Kind::MouseButton;
+        to.down = from.type == SDL_MOUSEBUTTONDOWN;
+        to.button = ButtonBit(from.button.button);
+        to.x = from.button.x;
+        to.y = from.button.y;
+        return to.button != 0;
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+        to.kind = Event::Kind::Key;
+        to.down = from.type == SDL_KEYDOWN;
+        to.repeat = from.key.repeat != 0;
+        to.alt = (from.key.keysym.mod & KMOD_ALT) != 0;
+        to.key = from.key.keysym.scancode;
+        return true;
+    case SDL_TEXTINPUT:
+        TakeText(from.text.text);
+        return NextTyped(to);
+    }
+    return false;
+}
+
+bool PollEvent(Event& event)
+{
+    if (NextTyped(event))
+        return true;
+    SDL_Event from;
+    while (SDL_PollEvent(&from))
+    {
+        if (Translate(from, event))
+            return true;
+        if (DeviceEventSink)
+            DeviceEventSink(from);
+    }
+    return false;
+}
+
+bool WaitEvent(Event& event, int milliseconds)
+{
+    if (PollEvent(event))
+        return true;
+    SDL_WaitEventTimeout(nullptr, milliseconds);
+    return PollEvent(event);
+}
+
+void ShowCursor(bool visible)
+{
+    SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
+}
+void MoveCursorTo(int x, int y)
+{
+    SDL_WarpMouseInWindow(window, x, y);
+}
+}

@@ -1,0 +1,51 @@
+#pragma once
+// The game's one window and the events that reach it.
+
+#include <cstdint>
+
+namespace platform
+{
+struct Event
+{
+    enum class Kind : uint8_t
+    {
+        Close,
+        FocusGained,
+        FocusLost,
+        Expose, ///< the picture has to be shown again
+        MouseMoved,
+        MouseButton,
+        Key,
+        Text, ///< a typed character; control keys come as Key only
+    };
+
+    Kind kind = Kind::Expose;
+    bool down = false;   ///< of a key or mouse button
+    bool repeat = false; ///< a key held down long enough to type again
+    bool alt = false;    ///< Alt is held
+    int x = 0, y = 0;    ///< mouse position from the client area's top left, in its pixels
+    int button = 0;      ///< 1 left, 2 right, 4 middle
+    int key = 0;         ///< USB usage code of the key: its place on the keyboard, whatever is printed on it
+    char32_t character = 0;
+};
+
+/// Makes the window, hidden, ready for the graphics device. False when the machine has no way to show one.
+bool OpenWindow(const char* title);
+void CloseWindow();
+bool WindowIsOpen();
+
+/// Sizes the client area, or fills the screen, and shows the window the first time. A window keeps its place
+/// on the desktop across full-screen modes.
+void SetWindowMode(int width, int height, bool fullScreen);
+void HideWindow();
+void GetClientSize(int& width, int& height);
+void GetDesktopSize(int& width, int& height);
+
+/// Takes the next event; false when none is waiting.
+bool PollEvent(Event& event);
+/// Sleeps until an event comes or the time is over.
+bool WaitEvent(Event& event, int milliseconds);
+
+void ShowCursor(bool visible);
+void MoveCursorTo(int x, int y);
+}
