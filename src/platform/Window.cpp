@@ -2,6 +2,8 @@
 
 #include "platform/Sdl.h"
 
+#include <iterator>
+
 namespace platform
 {
 void (*DeviceEventSink)(const SDL_Event& event) = nullptr;
@@ -12,6 +14,7 @@ static bool shown = false;
 // A text event brings several characters at once; they leave one by one.
 static char32_t typed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
 static int typedCount = 0, typedNext = 0;
+static int lastKey = 0;
 
 SDL_Window* SdlWindow()
 {
@@ -100,7 +103,7 @@ static bool NextTyped(Event& event)
 {
     if (typedNext == typedCount)
         return false;
-    event = {.kind = Event::Kind::Text, .character = typed[typedNext++]};
+    event = {.kind = Event::Kind::Text, .key = lastKey, .character = typed[typedNext++]};
     return true;
 }
 
@@ -155,6 +158,8 @@ static bool Translate(const SDL_Event& from, Event& to)
         to.repeat = from.key.repeat != 0;
         to.alt = (from.key.keysym.mod & KMOD_ALT) != 0;
         to.key = from.key.keysym.scancode;
+        if (to.down)
+            lastKey = to.key;
         return true;
     case SDL_TEXTINPUT:
         TakeText(from.text.text);
