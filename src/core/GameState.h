@@ -1,0 +1,33 @@
+#pragma once
+// What the program is doing. A state is a pair of functions, one to step it 60 times a second and one to draw
+// it; the main loop in src/app/ calls them, and everybody may ask which one runs.
+
+#include <cstdint>
+
+using StateFunction = void (*)();
+
+extern StateFunction CurrentUpdate;
+extern StateFunction CurrentDraw;
+/// CurrentDraw as it was when the last step ran: a new state is not drawn before its first step.
+extern StateFunction LastUpdatedDraw;
+
+extern int32_t StepCounter;  ///< steps since the start; seeds and replays count on it
+extern int32_t FrameCounter; ///< frames really drawn
+extern int32_t
+    FocusLossCountdown; ///< steps until the game's sound may come back after the window lost the focus
+
+/// The mode word. Race, Frontend and Loading exclude each other; the rest is added.
+enum GameStateFlag : uint32_t
+{
+    InRace = 1,
+    InFrontend = 2,
+    InLoading = 4,
+    LoadingRace = 8,
+    ShowingReplay = 0x10,
+};
+
+uint32_t GetGameStateFlags();
+/// The word before its last change.
+uint32_t GetPreviousGameStateFlags();
+void SetGameStateFlags(uint32_t flags);
+void AddGameStateFlags(uint32_t flags);
