@@ -4,6 +4,9 @@ StateFunction CurrentUpdate = nullptr;
 StateFunction CurrentDraw = nullptr;
 StateFunction LastUpdatedDraw = nullptr;
 
+bool ActiveFlag = true;
+void (*SetActive)(bool active) = [](bool active) { ActiveFlag = active; };
+
 int32_t StepCounter = 0;
 int32_t FrameCounter = 0;
 int32_t FocusLossCountdown = 0;

@@ -11,6 +11,11 @@ extern StateFunction CurrentDraw;
 /// CurrentDraw as it was when the last step ran: a new state is not drawn before its first step.
 extern StateFunction LastUpdatedDraw;
 
+/// Whether the window has the keyboard's attention; without it the game stands still.
+extern bool ActiveFlag;
+/// Called when the graphics device is lost or comes back, which counts as losing or gaining the focus.
+extern void (*SetActive)(bool active);
+
 extern int32_t StepCounter;  ///< steps since the start; seeds and replays count on it
 extern int32_t FrameCounter; ///< frames really drawn
 extern int32_t
