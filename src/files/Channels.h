@@ -18,6 +18,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -42,73 +43,117 @@ enum class ChannelError : int
     ChecksumMismatch = 15,
 };
 
-/// Called with every error that no "noassert" holds back; src/app/ ends the program here.
+/// Called on the main thread with every error that no "noassert" holds back; src/app/ ends the program here.
 extern void (*ReadErrorHook)(ChannelError error);
+/// Reports the errors of other threads, which wait for the main thread. The main loop calls it once a frame.
+void ReportErrorsOfOtherThreads();
 /// Called on the main thread before each block that is read; the loading screen moves here.
 extern void (*FileReadHook)();
 
+struct ChannelPath;
+class CovFactory;
 class CovLoader;
 class CovSaver;
-class CovFinder;
 
-/// Reads a file from its beginning.
-class Loader
+/// What loaders and savers share: their channel, which the first path chooses for good, and their error.
+class FileHandle
+{
+public:
+    FileHandle() = default;
+    FileHandle(const FileHandle&) = delete;
+    FileHandle& operator=(const FileHandle&) = delete;
+
+    /// The first thing that has gone wrong since Open.
+    ChannelError Error() const { return error; }
+
+protected:
+    ~FileHandle() = default;
+    /// The path's channel; null, with an error, when there is none.
+    CovFactory* Begin(const ChannelPath& path);
+    void Report(ChannelError newError);
+
+    ChannelError error = ChannelError::None;
+
+private:
+    int channel = -1;
+    bool suppressed = false;
+};
+
+/// Reads a file from its beginning. After an error nothing is left to read: numbers are 0.
+class Loader : public FileHandle
 {
 public:
     Loader();
     explicit Loader(std::string_view path);
+    /// Reads from a back-end that is not a channel's; its errors stay in the handle.
+    explicit Loader(std::unique_ptr<CovLoader> source);
     ~Loader();
-    Loader(const Loader&) = delete;
-    Loader& operator=(const Loader&) = delete;
 
     bool Open(std::string_view path);
     /// True when nothing has gone wrong since Open.
     bool Close();
-    bool IsOpen() const;
-    ChannelError Error() const;
+    bool IsOpen() const { return file != nullptr; }
     /// Gives up on the file because its content is broken: the error follows the path's rule.
-    void Fail(ChannelError error = ChannelError::InvalidArgument);
+    void Fail(ChannelError reason = ChannelError::InvalidArgument);
 
     /// Reads what there is of `count` bytes, clears the rest and returns how many came.
     size_t Read(void* dest, size_t count);
-    uint8_t ReadU8();
-    uint16_t ReadU16();
-    uint32_t ReadU32();
-    float ReadFloat();
+    uint8_t ReadU8() { return ReadNumber<uint8_t>(); }
+    uint16_t ReadU16() { return ReadNumber<uint16_t>(); }
+    uint32_t ReadU32() { return ReadNumber<uint32_t>(); }
+    float ReadFloat() { return ReadNumber<float>(); }
 
     void Seek(int offset, bool relative = false);
-    int Tell() const;
-    int BytesLeft() const;
+    int Tell() const { return blockEnd - int(blockLast - cursor); }
+    int BytesLeft() const { return size - Tell(); }
 
 private:
+    template <class T>
+    T ReadNumber()
+    {
+        T value;
+        if (size_t(blockLast - cursor) < sizeof(T))
+            return Read(&value, sizeof(T)) == sizeof(T) ? value : T();
+        std::memcpy(&value, cursor, sizeof(T));
+        cursor += sizeof(T);
+        return value;
+    }
+    void Start(std::unique_ptr<CovLoader> source);
+    /// Reads the bytes behind the block, which must be used up.
+    bool ReadOn(std::byte* dest, int count);
+    bool NextBlock();
+
     std::unique_ptr<CovLoader> file;
+    std::unique_ptr<std::byte[]> buffer;
+    const std::byte* cursor = nullptr;
+    const std::byte* blockLast = nullptr; ///< behind the last byte of the block
+    int blockEnd = 0;                     ///< its position in the file
+    int size = 0;
 };
 
 /// Writes a file anew.
-class Saver
+class Saver : public FileHandle
 {
 public:
     Saver();
     explicit Saver(std::string_view path);
     ~Saver();
-    Saver(const Saver&) = delete;
-    Saver& operator=(const Saver&) = delete;
 
     bool Open(std::string_view path);
     /// True when every byte has arrived.
     bool Close();
-    bool IsOpen() const;
-    ChannelError Error() const;
+    bool IsOpen() const { return file != nullptr; }
 
     void Write(const void* source, size_t count);
-    void WriteU8(uint8_t value);
-    void WriteU16(uint16_t value);
-    void WriteU32(uint32_t value);
-    void WriteFloat(float value);
+    void WriteU8(uint8_t value) { Write(&value, sizeof value); }
+    void WriteU16(uint16_t value) { Write(&value, sizeof value); }
+    void WriteU32(uint32_t value) { Write(&value, sizeof value); }
+    void WriteFloat(float value) { Write(&value, sizeof value); }
     bool Flush();
 
 private:
     std::unique_ptr<CovSaver> file;
+    std::vector<std::byte> buffer;
 };
 
 /// What a finder knows of a match. Times count 100 ns since the year 1601.
@@ -126,15 +171,13 @@ class FileFinder
 {
 public:
     explicit FileFinder(std::string_view pattern, bool directories = false);
-    ~FileFinder();
-    FileFinder(const FileFinder&) = delete;
-    FileFinder& operator=(const FileFinder&) = delete;
 
     /// The next match relative to the channel ("cards/a.cfg"), valid until the next call; null at the end.
     const char* NextMatch(FindInfo* info = nullptr);
 
 private:
-    std::unique_ptr<CovFinder> search;
+    std::vector<FindInfo> matches;
+    size_t next = 0;
 };
 
 bool AnyFileMatches(std::string_view pattern, bool directories = false);
@@ -142,6 +185,9 @@ bool AnyFileMatches(std::string_view pattern, bool directories = false);
 // Each of these reports its failure by the path's rule and returns the error.
 
 ChannelError RemoveFile(std::string_view path);
+/// Puts a finished file into the place of another one of the same channel, in one step. Returns when both its
+/// bytes and its name are on the disk.
+ChannelError ReplaceFile(std::string_view path, std::string_view newPath);
 ChannelError CreateDirectory(std::string_view path);
 ChannelError RemoveDirectory(std::string_view path);
 
@@ -149,4 +195,4 @@ ChannelError RemoveDirectory(std::string_view path);
 std::vector<std::byte> ReadWholeFile(std::string_view path, ChannelError* error = nullptr);
 
 /// Deletes every file and folder below a folder or pattern. Links are removed, never entered.
-void RemoveDirectoryTree(std::string_view pattern);
+ChannelError RemoveDirectoryTree(std::string_view pattern);

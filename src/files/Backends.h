@@ -1,0 +1,72 @@
+#pragma once
+// Behind the handles of Channels.h: a channel is a CovFactory, which opens the source of a Loader or the
+// target of a Saver. A source knows only how to fetch bytes from a position; buffers, numbers, seeking and
+// the rule for errors are the handles' work. A back-end that works on another channel holds a handle on it.
+
+#include "files/Channels.h"
+
+#include <optional>
+
+/// A channel path taken apart: "root(options)|path". The parts point into the given text.
+struct ChannelPath
+{
+    explicit ChannelPath(std::string_view text);
+
+    /// The value of an option: "7" for "hash=7" and "hash7", empty for a bare "hash", none when it isn't
+    /// there.
+    std::optional<std::string_view> Option(std::string_view key) const;
+    /// Whether an option is there and not 0.
+    bool Switch(std::string_view key) const;
+
+    std::string_view root, options, path;
+};
+
+/// The number in an option's value: decimal, 0x and hexadecimal or 0 and octal.
+int OptionNumber(std::string_view value);
+
+class CovLoader
+{
+public:
+    virtual ~CovLoader() = default;
+    /// Fetches bytes that all lie inside the size.
+    virtual ChannelError ReadAt(int position, std::byte* dest, int count) = 0;
+    /// The whole file, when it lies in memory.
+    virtual const std::byte* Contents() const { return nullptr; }
+
+    int size = 0;
+    int blockSize = 1024;    ///< how much a handle fetches at once
+    bool endIsInside = true; ///< seeking to the size is allowed
+};
+
+class CovSaver
+{
+public:
+    virtual ~CovSaver() = default;
+    virtual ChannelError Write(const std::byte* source, size_t count) = 0;
+    virtual ChannelError Close() = 0;
+
+    int blockSize = 1024; ///< how much a handle collects
+};
+
+/// A channel. What it does not offer is refused.
+class CovFactory
+{
+public:
+    explicit CovFactory(std::string name) : name(std::move(name)) {}
+    virtual ~CovFactory() = default;
+
+    virtual ChannelError OpenLoader(const ChannelPath& path, std::unique_ptr<CovLoader>& loader);
+    virtual ChannelError OpenSaver(const ChannelPath& path, std::unique_ptr<CovSaver>& saver);
+    /// A folder that isn't there has no matches.
+    virtual ChannelError Find(std::string_view pattern, bool directories, std::vector<FindInfo>& matches);
+    virtual ChannelError Remove(std::string_view path);
+    virtual ChannelError Replace(std::string_view path, std::string_view newPath);
+    virtual ChannelError MakeDirectory(std::string_view path);
+    virtual ChannelError RemoveDirectory(std::string_view path);
+    virtual ChannelError RemoveTree(std::string_view pattern);
+
+    const std::string name;
+};
+
+/// Adds a channel, or puts it in the place of the one that has its name. Only while no file is open.
+void RegisterChannel(std::unique_ptr<CovFactory> channel);

@@ -1,0 +1,49 @@
+#include "files/Mount.h"
+
+#include "files/FolderChannel.h"
+
+static GameFolders folders;
+
+const GameFolders& Folders()
+{
+    return folders;
+}
+
+void MountChannels(std::string baseFolder)
+{
+    if (!baseFolder.ends_with('/'))
+        baseFolder += '/';
+    folders.base = baseFolder;
+    folders.data = baseFolder + "pcdata/";
+    folders.music = folders.data + "music/";
+    folders.video = folders.data + "videos/";
+    folders.save = baseFolder + "save/";
+    folders.ghost = baseFolder + "ghost/";
+    folders.soundtracks = baseFolder + "soundtracks/";
+
+    const struct
+    {
+        const char* name;
+        const std::string& folder;
+        int blockSize;
+    } folderChannels[] = {
+        {"data", folders.data, 65536},
+        {"", folders.data, 16384},
+        {"stdio", folders.base, 1024},
+        {"music", folders.music, 16384},
+        {"speech", folders.base, 16384},
+        {"video", folders.video, 131072},
+        {"settings", folders.save, 16384},
+        {"save", folders.save, 16384},
+        {"ghost", folders.ghost, 16384},
+        {"replay", folders.save, 16384},
+        {"exe", folders.base, 16384},
+        {"scripts", folders.base, 16384},
+        {"soundtracks", folders.soundtracks, 16384},
+    };
+    for (const auto& channel : folderChannels)
+        RegisterChannel(std::make_unique<FolderFactory>(channel.name, channel.folder, channel.blockSize));
+
+    CreateDirectory("save(noassert)|");
+    CreateDirectory("ghost(noassert)|");
+}
