@@ -1,0 +1,106 @@
+#pragma once
+// The solid surface of a track: triangles in a tree of boxes, read from its ".collision" file and never
+// changed. Shapes are swept against it, and everybody else asks it for the ground.
+
+#include "physics/CollisionSkin.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+class Loader;
+
+/// A triangle is where the face plane meets the inner side of its three edge planes.
+struct alignas(32) MeshTriangle
+{
+    /// The four planes component by component, so that a point is held against all of them at once: the face,
+    /// whose normal looks out of the ground, then the edges, whose normals look away from the inside.
+    float nx[4], ny[4], nz[4], distance[4];
+    Bounds box;
+    int material = 0; ///< 0 to 13
+    int bump = 0;     ///< 0 to 5
+
+    Plane GetPlane(int i) const { return {{nx[i], ny[i], nz[i]}, distance[i]}; }
+};
+
+/// Where a segment crosses the surface.
+struct SegmentHit
+{
+    float fraction = 0; ///< 0 at the first end, 1 at the second
+    Vector3 point;
+    Plane plane; ///< of the face
+};
+
+/// How a swept sphere touches a triangle.
+struct SphereHit
+{
+    float depth = 0;        ///< overlap at the end of the sweep
+    float depthAtStart = 0; ///< overlap at its beginning
+    Plane plane;            ///< points from the triangle towards the sphere
+};
+
+class cCollSkinMesh : public cCollSkin
+{
+public:
+    struct Node
+    {
+        std::array<int, 4> children{-1, -1, -1, -1};
+        int firstTriangle = 0, triangleCount = 0; ///< a leaf has some
+        Bounds box;
+    };
+
+    /// Both in the order of the file; node 0 is the root. The caller has checked every index.
+    cCollSkinMesh(SkinType type, std::vector<MeshTriangle> triangles, std::vector<Node> nodes);
+
+    /// Calls visit(triangle) for the triangles of every leaf that the box overlaps.
+    template <class Visit>
+    void VisitLeaves(const Bounds& box, Visit&& visit) const
+    {
+        int leaves[maxLeaves];
+        const int count = QueryLeaves(box, leaves);
+        for (int i = 0; i < count; ++i)
+        {
+            const Node& leaf = nodes[leaves[i]];
+            for (int t = 0; t < leaf.triangleCount; ++t)
+                visit(triangles[leaf.firstTriangle + t]);
+        }
+    }
+
+    /// The first hit in tree order, which need not be the nearest.
+    std::optional<SegmentHit> SegmentTest(const Vector3& from, const Vector3& to) const;
+
+    const std::vector<MeshTriangle> triangles;
+    const std::vector<Node> nodes;
+
+private:
+    static constexpr int maxLeaves = 128; ///< a query that finds more leaves the rest out
+
+    int QueryLeaves(const Bounds& box, int* leaves) const;
+};
+
+/// Sweeps a sphere against a triangle. `allowEdge` lets it touch an edge from the side; `tolerance`, in
+/// radii, is how far behind the face it may have started.
+bool SweptSphereTriangle(const MeshTriangle& triangle, const Vector3& previousCentre,
+                         const Vector3& currentCentre, float radius, SphereHit& hit, bool allowEdge = false,
+                         float tolerance = 1);
+
+/// Sweeps a wheel against a triangle: a disc about a unit axle with a round edge, like a tyre. `touching` is
+/// the point of the tyre that touches, seen from the hub.
+bool SweptDiscTriangle(const MeshTriangle& triangle, const Vector3& previousHub, const Vector3& currentHub,
+                       const Vector3& axle, float discRadius, float halfWidth, SphereHit& hit,
+                       Vector3& touching);
+
+/// Reads a ".collision" file. A broken one is refused by its path's rule; without a mesh the ground is flat.
+std::unique_ptr<cCollSkinMesh> LoadTrackCollision(Loader& loader);
+/// One large horizontal triangle of tarmac at height 0.
+std::unique_ptr<cCollSkinMesh> MakeFlatGround();
+
+// Questions to the ground of the world. Without a track nothing is hit.
+
+std::optional<SegmentHit> SegmentHitsWorld(const Vector3& from, const Vector3& to);
+/// The point moved up or down to the ground, up to 100 metres; the point itself where there is none.
+Vector3 DropPointToGround(const Vector3& point);
+/// The shift that frees a sphere of the ground, or nothing when it touches none.
+std::optional<Vector3> SphereOverlapTest(const Vector3& centre, float radius);

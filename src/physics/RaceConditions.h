@@ -1,0 +1,14 @@
+#pragma once
+// What the physics must know of the race around it. The race brings it up to date before every step; tests
+// and benchmarks set what they need.
+
+struct RaceConditions
+{
+    int clock = 0; ///< ticks since the start; negative before it
+    bool startSignal =
+        false;             ///< the start sequence lets the bikes engage a gear although the clock is negative
+    bool slowDown = false; ///< a challenge asks all bikes to roll to a halt
+    bool noCollisions = false; ///< movable objects pass through each other
+    bool turbo = false;        ///< time runs at "cheats/turbo_amount"
+};
+extern RaceConditions raceConditions;
