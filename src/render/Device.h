@@ -1,0 +1,61 @@
+#pragma once
+// The one graphics device: its start, the screen's mode, frames, and what happens when the device is lost.
+
+#include "platform/GraphicsAdapter.h"
+#include "render/Texture.h"
+
+#include <cstdint>
+
+enum DeviceFlag : uint32_t
+{
+    DeviceReady = 0x01,    ///< there is a mode to draw in
+    PresentPending = 0x02, ///< a frame is drawn but not yet shown
+    PresentNow = 0x04,     ///< show the next frame as soon as it is drawn
+    DeviceGrab = 0x10,     ///< save the next frame as a picture
+    DeviceLost = 0x20,     ///< nothing is drawn until the device is back
+};
+extern uint32_t DeviceFlags;
+
+// Start
+
+/// Chooses the adapter, writes what it can do to the log and narrows the settings to it.
+void InitGraphicsDevice();
+const platform::GraphicsAdapter& GetAdapter();
+
+/// Tries the mode that the "vmode/" settings ask for.
+bool SetVideoMode();
+/// Tries that mode and then lesser ones; ends the program when none works.
+void ChooseVideoMode();
+/// Frees the device; every texture, buffer and shader has to be gone by then, or stays unused.
+void CloseGraphicsDevice();
+
+// Frames
+
+/// Draws one frame with CurrentDraw (core/GameState.h) and shows it with the next frame, or at once.
+void BeginRenderFrame(bool presentAtOnce);
+/// Shows a frame that still waits.
+void PresentFrame();
+/// The next frame that is shown is saved as a picture beside the program.
+inline void RequestScreenshot()
+{
+    DeviceFlags |= DeviceGrab;
+}
+
+/// Called after each drawn frame; src/view/ counts there.
+extern void (*FrameDrawnHook)();
+
+/// The part of the target that is drawn into, as fractions of it.
+void SetViewportRect(float x, float y, float width, float height);
+const float (&GetViewportRect())[4];
+
+// The scene's own target, used with "vmode/multisamples" at "special": effects read the finished scene from
+// it.
+
+/// Null when the scene goes straight to the back buffer.
+RenderTarget* GetCustomRenderTarget();
+
+// Losing the device
+
+void LoseAllResources();
+void RestoreAllResources();
+bool ResetDevice();

@@ -1,0 +1,65 @@
+#pragma once
+// Up to four textures in one draw. A stage byte says how each of them joins what lies below it.
+
+#include "render/RenderState.h"
+#include "render/Texture.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+/// The low five bits of a stage byte. A byte of 0 ends the list.
+enum StageOperation : uint8_t
+{
+    STAGE_TEXTURE = 0x01, ///< later stages: laid over, by its alpha
+    STAGE_MUL = 0x02,
+    STAGE_MUL2 = 0x03,
+    STAGE_SCREEN = 0x04,
+    STAGE_ADD = 0x05,
+    STAGE_SUB = 0x06,
+    STAGE_AMUL = 0x07,
+    STAGE_SHINE = 0x08,
+    STAGE_COLOUR = 0x09,
+    STAGE_LIT = 0x0A,
+    STAGE_RADIOSITY = 0x0B,
+    STAGE_MULSHAD = 0x0C,
+    STAGE_GLASS = 0x0D,
+    STAGE_WET = 0x0E,
+    STAGE_SUNNY = 0x0F,
+    STAGE_POINT = 0x13, ///< needs no pixel shader
+};
+constexpr uint8_t STAGE_VERTEX_ALPHA = 0x20; ///< alpha comes from the vertex colour as well
+constexpr uint8_t STAGE_CONSTANT = 0x40;
+constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
+
+/// What one draw binds. A hook may change all of it.
+struct StageTable
+{
+    std::array<Texture*, 4> textures{};
+    std::array<uint8_t, 4> operations{}; ///< the stage bytes
+    int count = 0;                       ///< stages in use; a hook may leave gaps among them
+    std::array<int, 4> filters{}; ///< 0 by the settings; above: a TextureFilter; below: minus the anisotropy
+    uint32_t renderWord = 0;
+    int shaderCode = 0;
+};
+
+/// Called with every bind until the end of the frame; null: none. Track, bikes and riders add their
+/// reflections here.
+extern void (*BindHook)(StageTable& table);
+
+/// Binds one texture for each stage byte, lowest byte first, together with the render-state word and the
+/// shaders that a code (Shaders.h) asks for; code 0 keeps the shaders. Null textures are allowed.
+void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
+                      int shaderCode, const std::array<int, 4>& filters = {});
+/// One texture under vertex colour and alpha, with the render state as it is. Null: no texture.
+void BindSingleTexture(Texture* texture, int shaderCode = 2);
+
+/// True while the same shape has to be drawn again, with the textures that did not fit into the last draw.
+bool NextPass();
+
+void UnbindStage(int stage);
+/// Once a frame.
+void ResetTextureStageCache();
+
+/// Makes detail textures blurrier (above 0) or sharper until the next frame or call.
+void UpdateMipBias(float extra);

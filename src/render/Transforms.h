@@ -1,0 +1,59 @@
+#pragma once
+// Where things are drawn: world, view and projection. Points are rows: p x world x view x projection.
+
+#include "core/Maths.h"
+
+// Projection
+
+void SetProjectionMatrix(const Matrix4& projection);
+/// `fieldOfView` is vertical, in radians; `xFactor` the height of the picture over its width. `mirror` swaps
+/// left and right.
+void SetPerspectiveProjection(float fieldOfView, float xFactor, bool mirror, float near, float far);
+/// For flat pictures: the camera and the world are set to nothing as well. `adjustForDisplay` shows more on
+/// both sides on wide and triple screens.
+void SetOrthographicProjection(float left, float right, float bottom, float top, float near, float far,
+                               bool adjustForDisplay = false);
+
+// Camera
+
+void SetViewMatrix(const Matrix4& view);
+/// World +x lies on the left when looking along +z.
+Matrix4 BuildLookAt(const Vector3& eye, const Vector3& target, const Vector3& up);
+void SetCameraView(const Vector3& eye, const Vector3& target, const Vector3& up);
+/// Kept for whoever wants to know what another camera would see; nothing is drawn by it.
+void StoreAuxiliaryViewProjection(const Vector3& eye, const Vector3& target, const Vector3& up);
+/// The view of a camera that stands in a frame.
+Matrix4 MakeViewFromFrame(const Transform& frame);
+
+// World
+
+/// `scale` enlarges the object about its origin.
+void SetWorldMatrix(const Matrix4& world, float scale = 1);
+void SetWorldFromFrame(const Transform& frame, float scale = 1);
+
+struct TransformState
+{
+    Matrix4 projection, view, viewProjection;
+    Matrix4 world;               ///< without the scale
+    Matrix4 worldViewProjection; ///< with it
+    Matrix4 auxiliaryViewProjection;
+    Vector3 cameraPosition;
+    float worldScale = 1;
+};
+const TransformState& GetTransforms();
+
+/// Projection and view, to put back after a flat picture.
+struct KeepCamera
+{
+    KeepCamera() : projection(GetTransforms().projection), view(GetTransforms().view) {}
+    ~KeepCamera()
+    {
+        SetProjectionMatrix(projection);
+        SetViewMatrix(view);
+    }
+    KeepCamera(const KeepCamera&) = delete;
+    KeepCamera& operator=(const KeepCamera&) = delete;
+
+private:
+    const Matrix4 projection, view;
+};
