@@ -17,14 +17,25 @@
 
 class Heap;
 
-/// A stack of heaps for one thread. The top one serves the allocations.
-struct AllocationContext;
+/// A stack of heaps for one thread, which takes no locks. The top one serves the allocations.
+class AllocationContext
+{
+public:
+    AllocationContext();
+    ~AllocationContext();
+    AllocationContext(const AllocationContext&) = delete;
+    AllocationContext& operator=(const AllocationContext&) = delete;
 
+    Heap* top;
+};
+
+/// The context of the main thread; it is there before main() and never ends.
 AllocationContext& GetGlobalHeap();
 /// Chooses the context of the calling thread; the stream thread of the sound engine has one of its own.
 extern AllocationContext& (*AllocationContextHook)();
 
-/// Opens a scope on top of the current heap. Size 0 takes every free block of the heap below.
+/// Opens a scope on top of the current heap. Size 0 takes every free block of the heap below; with any size
+/// the scope grows when it has to.
 void BeginHeapScope(AllocationContext& context, size_t size = 0);
 /// Runs the scope's release functions, newest first, and gives its memory back to the heap below.
 void EndHeapScope(AllocationContext& context);
@@ -41,10 +52,26 @@ void CancelOnScopeEnd(void (*release)(void*), void* object);
 
 namespace detail
 {
-template <class T>
-void DestroyInScope(void* object)
+/// A call that a heap makes when it ends.
+struct alignas(16) ScopeRelease
 {
-    static_cast<T*>(object)->~T();
+    void (*release)(void*);
+    void* object;
+    ScopeRelease* older;
+    ScopeRelease** link; ///< what points to this one
+};
+
+void Register(ScopeRelease& call);
+void Unregister(ScopeRelease& call);
+
+/// The object as it was made, whatever base class it is known by.
+template <class T>
+void* WholeObject(T* object)
+{
+    if constexpr (std::is_polymorphic_v<T>)
+        return dynamic_cast<void*>(object);
+    else
+        return object;
 }
 }
 
@@ -53,25 +80,41 @@ template <class T, class... Arguments>
 T* NewInScope(Arguments&&... arguments)
 {
     static_assert(alignof(T) <= 16);
-    void* memory = AllocateMemory(sizeof(T));
-    if (!memory)
-        return nullptr;
-    T* object = new (memory) T(std::forward<Arguments>(arguments)...);
-    if constexpr (!std::is_trivially_destructible_v<T>)
-        OnScopeEnd(detail::DestroyInScope<T>, object);
-    return object;
+    if constexpr (std::is_trivially_destructible_v<T>)
+    {
+        void* const memory = AllocateMemory(sizeof(T));
+        return memory ? new (memory) T(std::forward<Arguments>(arguments)...) : nullptr;
+    }
+    else
+    {
+        // The call that ends the object lies before it, so that DeleteInScope finds it at once.
+        void* const memory = AllocateMemory(sizeof(detail::ScopeRelease) + sizeof(T));
+        if (!memory)
+            return nullptr;
+        auto* const end = static_cast<detail::ScopeRelease*>(memory);
+        T* const object = new (end + 1) T(std::forward<Arguments>(arguments)...);
+        new (end)
+            detail::ScopeRelease{[](void* ended) { static_cast<T*>(ended)->~T(); }, object, nullptr, nullptr};
+        detail::Register(*end);
+        return object;
+    }
 }
 
-/// Ends an object made by NewInScope before its scope does.
+/// Ends an object made by NewInScope before its scope does. A base class must have a virtual destructor, as
+/// with delete.
 template <class T>
 void DeleteInScope(T* object)
 {
     if (!object)
         return;
-    if constexpr (!std::is_trivially_destructible_v<T>)
+    if constexpr (std::is_trivially_destructible_v<T>)
+        FreeMemory(object);
+    else
     {
-        CancelOnScopeEnd(detail::DestroyInScope<T>, object);
-        object->~T();
+        static_assert(!std::is_polymorphic_v<T> || std::has_virtual_destructor_v<T> || std::is_final_v<T>);
+        auto* const end = static_cast<detail::ScopeRelease*>(detail::WholeObject(object)) - 1;
+        detail::Unregister(*end);
+        end->release(end->object);
+        FreeMemory(end);
     }
-    FreeMemory(object);
 }

@@ -1,0 +1,33 @@
+#pragma once
+// This process among the others: who runs it, how it speaks to them, and the names that only one
+// process may hold.
+
+#include <string>
+
+namespace platform
+{
+std::string UserName();
+/// The two letters of the language that the user's locale names, such as "de"; "en" without one.
+std::string UserLanguage();
+
+/// Shows a message and waits until it is read; works without a window. A run without a display writes it to
+/// standard error instead and goes on.
+void ShowMessageBox(const char* title, const char* text);
+
+/// A name that one process at a time can hold. The system frees it when its holder ends, however it ends.
+class NamedLock
+{
+public:
+    NamedLock() = default;
+    ~NamedLock() { Release(); }
+    NamedLock(const NamedLock&) = delete;
+    NamedLock& operator=(const NamedLock&) = delete;
+
+    /// False when another process holds the name.
+    bool Take(const char* name);
+    void Release();
+
+private:
+    int file = -1;
+};
+}
