@@ -119,7 +119,7 @@ public:
                           [member](const Scripting::LuaObject& value, Owner& record, const char* tweakKey)
                           {
                               FieldKind<T>::Read(value, record.*member);
-                              if (tweakKey)
+                              if (tweakKey && !FindTweakVariable(tweakKey)) // a record may be read again
                                   FieldKind<T>::Bind(tweakKey, record.*member);
                           }});
         return std::move(*this);
@@ -133,9 +133,9 @@ public:
         for (const Field& field : fields)
         {
             // The key lives as long as the variable: for the run.
-            const char* key =
-                tweakable ? (new std::string(FormatText("%s/%s", recordKey, field.name)))->c_str() : nullptr;
-            field.read(table.GetField(field.name), record, key);
+            const Spaghetto key =
+                tweakable ? InternText(FormatText("%s/%s", recordKey, field.name).c_str()) : Spaghetto();
+            field.read(table.GetField(field.name), record, key.IsSet() ? key.Text() : nullptr);
         }
     }
 

@@ -3,6 +3,8 @@
 // bike's parameter file may end in an annotation, "x = 3 #! c: th 2 8": the value then lies between 2 and 8,
 // by how well the bike is rated in that skill.
 
+#include <string_view>
+
 /// How far the bike whose files are being read is towards the second value: cornering, braking, throttle,
 /// transmission, each in [0, 1].
 struct TweakKindFactors
@@ -19,4 +21,4 @@ void ApplyTweakText(TweakVariable& variable, const char* value, bool fromFile);
 /// found.
 bool ExecuteConfigLine(const char* line, bool fromFile = false, bool lock = false);
 /// Executes a whole text, line by line, comments cut.
-void ExecuteConfigText(const char* text, bool fromFile = false);
+void ExecuteConfigText(std::string_view text, bool fromFile = false);

@@ -8,6 +8,7 @@
 //
 // A key is defined once, in the folder that uses it; keys match ignoring case.
 
+#include <concepts>
 #include <cstdint>
 #include <limits>
 #include <span>
@@ -56,8 +57,9 @@ public:
         : TweakVariable(key), minimum(minimum), maximum(maximum), own(value)
     {
     }
-    /// Shares the storage of a record's field.
-    TypedTweakVariable(const char* key, T* field)
+    /// Shares the storage of a record's field. (A template, so that a plain 0 is a value and no pointer.)
+    template <std::same_as<T> Field>
+    TypedTweakVariable(const char* key, Field* field)
         : TweakVariable(key), minimum(T(Low)), maximum(T(High)), value(field)
     {
     }
