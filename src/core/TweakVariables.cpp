@@ -4,6 +4,7 @@
 #include "core/Strings.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cstdlib>
 #include <cstring>
@@ -14,35 +15,27 @@
 namespace
 {
 /// Keys with the same letters in any case have the same hash. Keys beyond ASCII are rare and share one.
-uint64_t HashKey(const char* key)
+uint32_t HashKey(const char* key, size_t length)
 {
     constexpr uint64_t lowerCase = 0x2020202020202020, beyondAscii = 0x8080808080808080;
-    constexpr uint64_t multiplier = 0x9E3779B97F4A7C15;
-
-    size_t left = std::strlen(key);
-    uint64_t hash = left;
-    const auto mix = [&](uint64_t word)
+    uint64_t hash = length, seen = 0;
+    const auto mix = [&](const char* place, size_t bytes)
     {
-        hash = (hash ^ word) * multiplier;
-        hash ^= hash >> 32;
-    };
-    uint64_t word = 0, seen = 0;
-    for (; left >= 8; key += 8, left -= 8)
-    {
-        std::memcpy(&word, key, 8);
+        uint64_t word = 0;
+        std::memcpy(&word, place, bytes);
         seen |= word;
-        mix(word | lowerCase);
+        hash = (std::rotl(hash, 23) ^ (word | lowerCase)) * 0x9E3779B97F4A7C15;
+    };
+    if (length >= 8)
+    {
+        for (size_t i = 0; i + 8 < length; i += 8)
+            mix(key + i, 8);
+        mix(key + length - 8, 8); // may overlap the one before
     }
-    word = 0;
-    std::memcpy(&word, key, left);
-    seen |= word;
-    mix(word | lowerCase);
-    return seen & beyondAscii ? 0 : hash;
-}
-
-bool SameKey(const char* a, const char* b)
-{
-    return std::strcmp(a, b) == 0 || CompareTextNoCase(a, b) == 0;
+    else
+        for (size_t i = 0; i < length; ++i)
+            mix(key + i, 1);
+    return seen & beyondAscii ? 0 : uint32_t(hash >> 32);
 }
 
 /// Registration only appends: it runs for thousands of globals before main(). The first question after it
@@ -70,10 +63,14 @@ public:
             IndexNewVariables();
         if (slots.empty())
             return nullptr;
-        const uint64_t hash = HashKey(key);
-        for (size_t i = hash & (slots.size() - 1); slots[i].variable; i = (i + 1) & (slots.size() - 1))
-            if (slots[i].hash == hash && SameKey(slots[i].variable->key, key))
-                return slots[i].variable;
+        const uint32_t hash = HashKey(key, std::strlen(key)), last = uint32_t(slots.size() - 1);
+        for (uint32_t i = hash & last; slots[i].number; i = (i + 1) & last)
+            if (slots[i].hash == hash)
+            {
+                TweakVariable* variable = variables[slots[i].number - 1];
+                if (std::strcmp(variable->key, key) == 0 || CompareTextNoCase(variable->key, key) == 0)
+                    return variable;
+            }
         return nullptr;
     }
 
@@ -92,8 +89,8 @@ public:
 private:
     struct Slot
     {
-        uint64_t hash = 0;
-        TweakVariable* variable = nullptr;
+        uint32_t hash = 0;
+        uint32_t number = 0; ///< of the variable, from 1; 0 in a free slot
     };
 
     void IndexNewVariables()
@@ -106,13 +103,14 @@ private:
             slots.assign(size, {});
             indexed = 0;
         }
-        for (; indexed < variables.size(); ++indexed)
+        while (indexed < variables.size())
         {
-            const uint64_t hash = HashKey(variables[indexed]->key);
-            size_t i = hash & (slots.size() - 1);
-            while (slots[i].variable)
-                i = (i + 1) & (slots.size() - 1);
-            slots[i] = {hash, variables[indexed]};
+            const char* key = variables[indexed++]->key;
+            const uint32_t hash = HashKey(key, std::strlen(key)), last = uint32_t(slots.size() - 1);
+            uint32_t i = hash & last;
+            while (slots[i].number)
+                i = (i + 1) & last;
+            slots[i] = {hash, uint32_t(indexed)};
         }
     }
 
