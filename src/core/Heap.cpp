@@ -4,8 +4,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 using detail::ScopeRelease;
+
+static const std::thread::id mainThread = std::this_thread::get_id();
+
+class Heap;
 
 namespace
 {
@@ -110,23 +115,34 @@ void Heap::AddChunk(void* memory, size_t size, bool lent)
     free.Add(chunks + 1, size - sizeof(Chunk));
 }
 
-AllocationContext::AllocationContext() : top(new Heap(nullptr)) {}
-
-AllocationContext::~AllocationContext()
+class AllocationContext
 {
-    while (top->below)
-        EndHeapScope(*this);
-    delete top;
-}
+public:
+    ~AllocationContext()
+    {
+        while (top->below)
+            EndHeapScope(*this);
+        delete top;
+    }
+
+    Heap* top = new Heap(nullptr);
+};
 
 AllocationContext& GetGlobalHeap()
 {
-    // Never destroyed: static objects may free memory to it after main() has returned.
-    static AllocationContext& context = *new AllocationContext;
-    return context;
+    struct Owner
+    {
+        ~Owner()
+        {
+            // Static objects may free memory after main() has returned: the main thread's heaps stay.
+            if (std::this_thread::get_id() != mainThread)
+                delete context;
+        }
+        AllocationContext* context = new AllocationContext;
+    };
+    static thread_local Owner owner;
+    return *owner.context;
 }
-
-AllocationContext& (*AllocationContextHook)() = GetGlobalHeap;
 
 void BeginHeapScope(AllocationContext& context, size_t size)
 {
@@ -150,7 +166,7 @@ void* AllocateMemory(size_t size)
     constexpr size_t LargestRequest = 0x7FFFFFFF;
     if (size > LargestRequest)
         return nullptr;
-    BlockHeader* const block = AllocationContextHook().top->Allocate(size);
+    BlockHeader* const block = GetGlobalHeap().top->Allocate(size);
     return block ? block + 1 : nullptr;
 }
 
@@ -188,7 +204,7 @@ void OnScopeEnd(void (*release)(void*), void* object)
 
 void CancelOnScopeEnd(void (*release)(void*), void* object)
 {
-    for (const Heap* heap = AllocationContextHook().top; heap; heap = heap->below)
+    for (const Heap* heap = GetGlobalHeap().top; heap; heap = heap->below)
         for (ScopeRelease* call = heap->newestRelease; call; call = call->older)
             if (call->release == release && call->object == object)
             {

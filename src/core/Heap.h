@@ -15,24 +15,11 @@
 #include <type_traits>
 #include <utility>
 
-class Heap;
+/// A stack of heaps. The top one, the current heap, serves the allocations.
+class AllocationContext;
 
-/// A stack of heaps for one thread, which takes no locks. The top one serves the allocations.
-class AllocationContext
-{
-public:
-    AllocationContext();
-    ~AllocationContext();
-    AllocationContext(const AllocationContext&) = delete;
-    AllocationContext& operator=(const AllocationContext&) = delete;
-
-    Heap* top;
-};
-
-/// The context of the main thread; it is there before main() and never ends.
+/// The calling thread's own: heaps take no locks. Memory is freed by the thread that allocated it.
 AllocationContext& GetGlobalHeap();
-/// Chooses the context of the calling thread; the stream thread of the sound engine has one of its own.
-extern AllocationContext& (*AllocationContextHook)();
 
 /// Opens a scope on top of the current heap. Size 0 takes every free block of the heap below; with any size
 /// the scope grows when it has to.
@@ -40,7 +27,7 @@ void BeginHeapScope(AllocationContext& context, size_t size = 0);
 /// Runs the scope's release functions, newest first, and gives its memory back to the heap below.
 void EndHeapScope(AllocationContext& context);
 
-/// From the current heap of the caller's context, aligned to 16 bytes; null when there is no memory.
+/// From the current heap, aligned to 16 bytes; null when there is no memory.
 void* AllocateMemory(size_t size);
 /// Back to the heap that gave it, whichever scope is current. Null is ignored.
 void FreeMemory(void* memory);

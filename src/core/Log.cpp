@@ -1,5 +1,6 @@
 #include "core/Log.h"
 
+#include "core/Language.h"
 #include "core/Texts.h"
 #include "platform/Process.h"
 
@@ -24,7 +25,8 @@ LogBlock::LogBlock()
 
 LogBlock::~LogBlock()
 {
-    --depth;
+    if (--depth == 0)
+        LogText(""); // closes the file
 }
 
 /// The last thing the program does. Nothing is taken down in order: whatever went wrong may be in there, and
@@ -35,6 +37,8 @@ LogBlock::~LogBlock()
     if (!leaving)
     {
         leaving = true;
+        LogBlock::depth = 0;
+        LogText("");
         if (PrepareFatalBox)
             PrepareFatalBox();
         platform::ShowMessageBox(title, text);
@@ -62,49 +66,9 @@ void ReadErrorAbort(int)
     ShowAndExit(textOr(titleId, "Error"), textOr(messageId, "A file of the game could not be read."));
 }
 
-namespace
-{
-struct Language
-{
-    int id;
-    const char* code; ///< in the names of locales
-    const char* name;
-    const char* alreadyRunning;
-    const char* error;
-};
-}
-
-static constexpr Language languages[] = {
-    {9, "en", "English", "Tarvex KVR 3 is already running", "Error"},
-    {7, "de", "German", "Tarvex KVR 3 läuft bereits", "Fehler"},
-    {10, "es", "Spanish", "Tarvex KVR 3 ya está en uso", "Error"},
-    {12, "fr", "French", "Tarvex KVR 3 est déjà en cours d'exécution", "Erreur"},
-    {16, "it", "Italian", "Tarvex KVR 3 é già in uso", "Errore"},
-    {17, "ja", "Japanese", "Tarvex KVR 3 はすでに起動しています", "エラー"},
-};
-
-static const Language& ChosenLanguage()
-{
-    const std::string code = platform::UserLanguage();
-    for (const Language& language : languages)
-        if (code == language.code)
-            return language;
-    return languages[0];
-}
-
-const char* GetLanguageName()
-{
-    return ChosenLanguage().name;
-}
-
-int GetLanguageId()
-{
-    return ChosenLanguage().id;
-}
-
 void ShowAlreadyRunning()
 {
-    const Language& language = ChosenLanguage();
+    const Language& language = GetLanguage();
     ShowAndExit(language.error, language.alreadyRunning);
 }
 

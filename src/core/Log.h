@@ -2,6 +2,7 @@
 // The log, "tarvex.log" beside the program, and the ways in which the program gives up.
 
 #include "core/Format.h"
+#include "core/Language.h"
 
 /// Appends text to the log. src/files/ opens the file; without it the text goes to standard error.
 void LogText(const char* text);
@@ -32,9 +33,3 @@ extern void (*PrepareFatalBox)();
 [[noreturn]] void ReadErrorAbort(int error);
 [[noreturn]] void ShowAlreadyRunning();
 [[noreturn]] void ShowLauncherStillRunning();
-
-/// "English", "German", "Spanish", "French", "Italian" or "Japanese", by the "language" setting or the
-/// system.
-const char* GetLanguageName();
-/// The number behind it, as the "language" setting holds it: 9, 7, 10, 12, 16 or 17.
-int GetLanguageId();

@@ -1,6 +1,7 @@
 #include "files/Mount.h"
 
 #include "files/FolderChannel.h"
+#include "files/LogFile.h"
 
 static GameFolders folders;
 
@@ -43,6 +44,8 @@ void MountChannels(std::string baseFolder)
     };
     for (const auto& channel : folderChannels)
         RegisterChannel(std::make_unique<FolderFactory>(channel.name, channel.folder, channel.blockSize));
+
+    StartLogFile();
 
     CreateDirectory("save(noassert)|");
     CreateDirectory("ghost(noassert)|");

@@ -1,0 +1,8 @@
+#pragma once
+// What the log opens with, so that a player's file tells on which machine and with which settings the game
+// ran.
+
+/// The program, who runs it and where, and the machine.
+void WriteLogHeader();
+/// Every setting in force.
+void DumpSettings();

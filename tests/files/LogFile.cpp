@@ -1,0 +1,27 @@
+#include "TestFolder.h"
+#include "core/Log.h"
+
+struct LogFile : TestFolder
+{
+};
+
+TEST_F(LogFile, StartsAfreshOnceAndIsCompleteAfterEachLine)
+{
+    Write("tarvex.log", "an earlier run\n");
+    LogPrintf("one %d\n", 1);
+    EXPECT_EQ(Read("tarvex.log"), "one 1\n");
+    LogPrintf("two\n");
+    {
+        const LogBlock block;
+        LogPrintf("three\n");
+        LogPrintf("four\n");
+    }
+    EXPECT_EQ(Read("tarvex.log"), "one 1\ntwo\nthree\nfour\n");
+}
+
+TEST_F(LogFile, NeedsNoPermission)
+{
+    std::filesystem::create_directories(base / "tarvex.log");
+    LogPrintf("lost\n");
+    EXPECT_EQ(readErrors, 0);
+}
