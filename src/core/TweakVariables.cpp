@@ -15,8 +15,9 @@
 namespace
 {
 /// Keys with the same letters in any case have the same hash. Keys beyond ASCII are rare and share one.
-uint32_t HashKey(const char* key, size_t length)
+uint32_t HashKey(const char* key)
 {
+    const size_t length = std::strlen(key);
     constexpr uint64_t lowerCase = 0x2020202020202020, beyondAscii = 0x8080808080808080;
     uint64_t hash = length, seen = 0;
     const auto mix = [&](const char* place, size_t bytes)
@@ -35,7 +36,14 @@ uint32_t HashKey(const char* key, size_t length)
     else
         for (size_t i = 0; i < length; ++i)
             mix(key + i, 1);
+    // The last characters, which tell most keys apart, have reached the high bits only.
+    hash = (hash ^ hash >> 32) * 0x9E3779B97F4A7C15;
     return seen & beyondAscii ? 0 : uint32_t(hash >> 32);
+}
+
+bool SameKey(const char* a, const char* b)
+{
+    return std::strcmp(a, b) == 0 || CompareTextNoCase(a, b) == 0;
 }
 
 /// Registration only appends: it runs for thousands of globals before main(). The first question after it
@@ -63,14 +71,10 @@ public:
             IndexNewVariables();
         if (slots.empty())
             return nullptr;
-        const uint32_t hash = HashKey(key, std::strlen(key)), last = uint32_t(slots.size() - 1);
-        for (uint32_t i = hash & last; slots[i].number; i = (i + 1) & last)
-            if (slots[i].hash == hash)
-            {
-                TweakVariable* variable = variables[slots[i].number - 1];
-                if (std::strcmp(variable->key, key) == 0 || CompareTextNoCase(variable->key, key) == 0)
-                    return variable;
-            }
+        const uint32_t hash = HashKey(key), last = uint32_t(slots.size() - 1);
+        for (uint32_t i = hash & last; slots[i].key; i = (i + 1) & last)
+            if (slots[i].hash == hash && SameKey(slots[i].key, key))
+                return variables[slots[i].index];
         return nullptr;
     }
 
@@ -89,8 +93,9 @@ public:
 private:
     struct Slot
     {
+        const char* key = nullptr; ///< null in a free slot
         uint32_t hash = 0;
-        uint32_t number = 0; ///< of the variable, from 1; 0 in a free slot
+        uint32_t index = 0; ///< of the variable
     };
 
     void IndexNewVariables()
@@ -103,14 +108,14 @@ private:
             slots.assign(size, {});
             indexed = 0;
         }
-        while (indexed < variables.size())
+        for (; indexed < variables.size(); ++indexed)
         {
-            const char* key = variables[indexed++]->key;
-            const uint32_t hash = HashKey(key, std::strlen(key)), last = uint32_t(slots.size() - 1);
+            const char* key = variables[indexed]->key;
+            const uint32_t hash = HashKey(key), last = uint32_t(slots.size() - 1);
             uint32_t i = hash & last;
-            while (slots[i].number)
+            while (slots[i].key)
                 i = (i + 1) & last;
-            slots[i] = {hash, uint32_t(indexed)};
+            slots[i] = {key, hash, uint32_t(indexed)};
         }
     }
 
