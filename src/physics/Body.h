@@ -129,7 +129,8 @@ private:
     void UpdateRotation();
     void Damp();
     void UpdateRelativeVelocity(Contact& contact) const;
-    void MergeContacts();
+    void CountContact(const Contact& contact);
+    bool OutlastsLaterOnes(const Contact& contact);
     void PushApart(const Contact& contact);
     void BounceOff(Contact& contact);
     void ApplyFriction(const Contact& contact);

@@ -5,6 +5,7 @@
 #include "physics/CollisionSkin.h"
 
 #include <array>
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -22,7 +23,16 @@ struct alignas(32) MeshTriangle
     int material = 0; ///< 0 to 13
     int bump = 0;     ///< 0 to 5
 
-    Plane GetPlane(int i) const { return {{nx[i], ny[i], nz[i]}, distance[i]}; }
+    Vector3 Normal(int i) const { return {nx[i], ny[i], nz[i]}; }
+    Plane Face() const { return {Normal(0), distance[0]}; }
+    /// How far the point lies on the outer side of each plane.
+    std::array<float, 4> Distances(const Vector3& p) const
+    {
+        std::array<float, 4> d;
+        for (int i = 0; i < 4; ++i)
+            d[i] = nx[i] * p.x + ny[i] * p.y + nz[i] * p.z + distance[i];
+        return d;
+    }
 };
 
 /// Where a segment crosses the surface.
@@ -44,27 +54,35 @@ struct SphereHit
 class cCollSkinMesh : public cCollSkin
 {
 public:
+    /// The nodes stand in the order of a walk through the tree, so that a query is one loop over them.
     struct Node
     {
-        std::array<int, 4> children{-1, -1, -1, -1};
-        int firstTriangle = 0, triangleCount = 0; ///< a leaf has some
         Bounds box;
+        int next; ///< the node behind all that hang below this one
+        int firstTriangle;
+        int triangleCount; ///< 0 unless this is a leaf
     };
 
-    /// Both in the order of the file; node 0 is the root. The caller has checked every index.
+    /// The caller has checked every index.
     cCollSkinMesh(SkinType type, std::vector<MeshTriangle> triangles, std::vector<Node> nodes);
 
     /// Calls visit(triangle) for the triangles of every leaf that the box overlaps.
     template <class Visit>
     void VisitLeaves(const Bounds& box, Visit&& visit) const
     {
-        int leaves[maxLeaves];
-        const int count = QueryLeaves(box, leaves);
-        for (int i = 0; i < count; ++i)
+        int leavesLeft = maxLeaves;
+        for (size_t i = 0; i < nodes.size() && leavesLeft > 0;)
         {
-            const Node& leaf = nodes[leaves[i]];
-            for (int t = 0; t < leaf.triangleCount; ++t)
-                visit(triangles[leaf.firstTriangle + t]);
+            const Node& node = nodes[i];
+            if (!box.Overlaps(node.box))
+            {
+                i = node.next;
+                continue;
+            }
+            for (int t = 0; t < node.triangleCount; ++t)
+                visit(triangles[node.firstTriangle + t]);
+            leavesLeft -= node.triangleCount > 0;
+            ++i;
         }
     }
 
@@ -76,8 +94,6 @@ public:
 
 private:
     static constexpr int maxLeaves = 128; ///< a query that finds more leaves the rest out
-
-    int QueryLeaves(const Bounds& box, int* leaves) const;
 };
 
 /// Sweeps a sphere against a triangle. `allowEdge` lets it touch an edge from the side; `tolerance`, in

@@ -20,8 +20,8 @@ public:
     {
         if (count <= 1)
             return values[0];
-        const int i = int(std::clamp(x * inverseBinWidth, 0.0f, float(count - 2)));
-        const float f = std::clamp(x - float(i) * binWidth, 0.0f, binWidth) * inverseBinWidth;
+        const int i = int(std::max(0.0f, std::min(float(count - 2), x * inverseBinWidth)));
+        const float f = std::max(0.0f, std::min(binWidth, x - float(i) * binWidth)) * inverseBinWidth;
         return ((1 - f) * values[i] + f * values[i + 1]) * scale;
     }
 

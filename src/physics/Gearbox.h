@@ -45,7 +45,8 @@ public:
     void RequestShiftUp();
     void RequestShiftDown();
     void EngageReverse();
-    void LeaveReverse();
+    /// Ends reverse or hold.
+    void EngageDrive();
 
     /// Once a sub-step, with the forward speed over the ground.
     void Update(const cVehicle& vehicle, float speed, float h);

@@ -8,6 +8,7 @@
 #include <vector>
 
 class cBody;
+class Loader;
 
 struct Sphere
 {
@@ -60,3 +61,9 @@ private:
 
 /// Reads a ".world" or ".notworld" file. A broken one is refused by its path's rule and gives no spheres.
 std::vector<Sphere> LoadSpheres(std::string_view path);
+
+// The parts of such files. Numbers that can't be meant are refused by the path's rule.
+
+/// How many records of this size follow; 0 when the file is too short for them.
+size_t ReadSphereCount(Loader& loader, size_t recordSize);
+Sphere ReadSphere(Loader& loader);

@@ -31,7 +31,8 @@ public:
     virtual void Update(float h);
 
     WheelState SaveState();
-    void LoadState(const WheelState& state);
+    /// Refuses a state that is not finite.
+    bool LoadState(const WheelState& state);
 
     /// Empties the contacts before a new sub-step gathers them.
     void BeginStep();

@@ -1,0 +1,3 @@
+#include "physics/HandlingTweaks.h"
+
+HandlingTweaks handlingTweaks;

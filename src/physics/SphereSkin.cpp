@@ -1,0 +1,97 @@
+#include "physics/SphereSkin.h"
+
+#include "files/Channels.h"
+
+#include <cmath>
+
+void cCollSkinSphere::SetSpheres(std::span<const Sphere> spheres)
+{
+    localSpheres.assign(spheres.begin(), spheres.end());
+    currentSpheres = previousSpheres = localSpheres;
+}
+
+void cCollSkinSphere::MoveSpheres(const Vector3& position, const Matrix3& rotation)
+{
+    pose.currentPosition = position;
+    pose.currentRotation = rotation;
+    currentBox = {};
+    for (size_t i = 0; i < localSpheres.size(); ++i)
+    {
+        const Vector3 centre = localSpheres[i].centre * rotation + position;
+        currentSpheres[i] = {centre, localSpheres[i].radius};
+        currentBox.Add(centre, localSpheres[i].radius);
+    }
+}
+
+void cCollSkinSphere::Setup(const Vector3& position, const Matrix3& rotation)
+{
+    MoveSpheres(position, rotation);
+    pose.previousPosition = position;
+    pose.previousRotation = rotation;
+    previousSpheres = currentSpheres;
+    bounds = previousBox = currentBox;
+}
+
+void cCollSkinSphere::Place(const Vector3& position, const Matrix3& rotation)
+{
+    pose.previousPosition = pose.currentPosition;
+    pose.previousRotation = pose.currentRotation;
+    previousSpheres.swap(currentSpheres);
+    previousBox = currentBox;
+    PlaceSwept(position, rotation);
+}
+
+void cCollSkinSphere::PlaceSwept(const Vector3& position, const Matrix3& rotation)
+{
+    MoveSpheres(position, rotation);
+    bounds = previousBox;
+    bounds.Add(currentBox);
+}
+
+void cCollSkinSphere::Translate(const Vector3& offset)
+{
+    for (Sphere& sphere : currentSpheres)
+        sphere.centre += offset;
+    currentBox.Translate(offset);
+    bounds = previousBox;
+    bounds.Add(currentBox);
+}
+
+void cCollSkinSphere::LoadState(const SphereSkinState& state)
+{
+    const SphereSkinState copy = state; // it may be this skin's own
+    cCollSkinSphere::PlaceSwept(copy.previousPosition, copy.previousRotation);
+    cCollSkinSphere::Place(copy.currentPosition, copy.currentRotation);
+}
+
+size_t ReadSphereCount(Loader& loader, size_t recordSize)
+{
+    const uint32_t count = loader.ReadU32();
+    if (size_t(std::max(loader.BytesLeft(), 0)) / recordSize >= count)
+        return count;
+    loader.Fail();
+    return 0;
+}
+
+Sphere ReadSphere(Loader& loader)
+{
+    Sphere sphere;
+    loader.Read(&sphere, sizeof sphere);
+    constexpr float limit = 100; // metres; no shape that follows a body is larger
+    const auto& [centre, radius] = sphere;
+    if (!(std::fabs(centre.x) < limit && std::fabs(centre.y) < limit && std::fabs(centre.z) < limit &&
+          radius >= 0 && radius < limit))
+        loader.Fail();
+    return sphere;
+}
+
+std::vector<Sphere> LoadSpheres(std::string_view path)
+{
+    Loader loader(path);
+    std::vector<Sphere> spheres(ReadSphereCount(loader, sizeof(Sphere)));
+    for (Sphere& sphere : spheres)
+        sphere = ReadSphere(loader);
+    if (loader.Error() != ChannelError::None)
+        spheres.clear();
+    return spheres;
+}
