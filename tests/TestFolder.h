@@ -23,7 +23,7 @@ protected:
         base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata");
         readErrors = 0;
-        ReadErrorHook = [](ChannelError error)
+        ReadErrorHook = [](ChannelError error, const std::string&)
         {
             ++readErrors;
             lastReadError = error;

@@ -18,6 +18,7 @@ struct ChannelPath
     /// Whether an option is there and not 0.
     bool Switch(std::string_view key) const;
 
+    std::string_view text; ///< all of it
     std::string_view root, options, path;
 };
 
@@ -46,6 +47,29 @@ public:
     virtual ChannelError Close() = 0;
 
     int blockSize = 1024; ///< how much a handle collects
+};
+
+/// Serves bytes that lie in memory.
+class MemoryLoader : public CovLoader
+{
+public:
+    explicit MemoryLoader(std::shared_ptr<const std::vector<std::byte>> bytes) : bytes(std::move(bytes))
+    {
+        size = int(this->bytes->size());
+    }
+    explicit MemoryLoader(std::vector<std::byte> bytes)
+        : MemoryLoader(std::make_shared<const std::vector<std::byte>>(std::move(bytes)))
+    {
+    }
+    ChannelError ReadAt(int position, std::byte* dest, int count) override
+    {
+        std::memcpy(dest, bytes->data() + position, size_t(count));
+        return ChannelError::None;
+    }
+    const std::byte* Contents() const override { return bytes->data(); }
+
+private:
+    std::shared_ptr<const std::vector<std::byte>> bytes;
 };
 
 /// A channel. What it does not offer is refused.

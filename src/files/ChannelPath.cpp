@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-ChannelPath::ChannelPath(std::string_view text) : path(text)
+ChannelPath::ChannelPath(std::string_view text) : text(text), path(text)
 {
     const size_t bar = text.find('|');
     if (bar == std::string_view::npos)

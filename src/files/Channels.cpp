@@ -1,37 +1,54 @@
 #include "files/Backends.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bit>
 #include <climits>
+#include <mutex>
 #include <thread>
+#include <utility>
 
 static_assert(std::endian::native == std::endian::little, "numbers in files are little-endian");
 
-void (*ReadErrorHook)(ChannelError error) = nullptr;
+void (*ReadErrorHook)(ChannelError error, const std::string& path) = nullptr;
 void (*FileReadHook)() = nullptr;
 
 static const std::thread::id mainThread = std::this_thread::get_id();
-static std::atomic<ChannelError> errorOfOtherThread = ChannelError::None;
 
 static bool OnMainThread()
 {
     return std::this_thread::get_id() == mainThread;
 }
 
-static void ReportChannelError(ChannelError error)
+static struct
+{
+    std::mutex mutex;
+    ChannelError error = ChannelError::None;
+    std::string path;
+} waitingReport;
+
+static void ReportChannelError(ChannelError error, const std::string& path)
 {
     if (!OnMainThread())
-        errorOfOtherThread = error;
+    {
+        std::lock_guard lock(waitingReport.mutex);
+        waitingReport.error = error;
+        waitingReport.path = path;
+    }
     else if (ReadErrorHook)
-        ReadErrorHook(error);
+        ReadErrorHook(error, path);
 }
 
 void ReportErrorsOfOtherThreads()
 {
-    if (const ChannelError error = errorOfOtherThread.exchange(ChannelError::None);
-        error != ChannelError::None)
-        ReportChannelError(error);
+    ChannelError error;
+    std::string path;
+    {
+        std::lock_guard lock(waitingReport.mutex);
+        error = std::exchange(waitingReport.error, ChannelError::None);
+        path = waitingReport.path;
+    }
+    if (error != ChannelError::None)
+        ReportChannelError(error, path);
 }
 
 // The channels
@@ -95,6 +112,7 @@ ChannelError CovFactory::RemoveTree(std::string_view)
 
 CovFactory* FileHandle::Begin(const ChannelPath& path)
 {
+    text = path.text;
     error = ChannelError::None;
     suppressed = path.Switch("noassert");
     if (channel < 0)
@@ -112,7 +130,7 @@ void FileHandle::Report(ChannelError newError)
     if (error == ChannelError::None)
         error = newError;
     if (!suppressed)
-        ReportChannelError(newError);
+        ReportChannelError(newError, text);
 }
 
 // Loader

@@ -44,7 +44,7 @@ enum class ChannelError : int
 };
 
 /// Called on the main thread with every error that no "noassert" holds back; src/app/ ends the program here.
-extern void (*ReadErrorHook)(ChannelError error);
+extern void (*ReadErrorHook)(ChannelError error, const std::string& path);
 /// Reports the errors of other threads, which wait for the main thread. The main loop calls it once a frame.
 void ReportErrorsOfOtherThreads();
 /// Called on the main thread before each block that is read; the loading screen moves here.
@@ -75,6 +75,7 @@ protected:
     ChannelError error = ChannelError::None;
 
 private:
+    std::string text; ///< the path as it was given
     int channel = -1;
     bool suppressed = false;
 };
