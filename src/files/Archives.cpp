@@ -37,7 +37,8 @@ bool Archive::ReadTable(size_t header, std::vector<ArchiveEntry>& entries) const
     if (count > 0)
         std::memcpy(entries.data(), &directory[place], count * sizeof(ArchiveEntry));
     const uint64_t bodySize = uint64_t(body->Tell()) + uint64_t(body->BytesLeft());
-    return std::all_of(entries.begin(), entries.end(), [&](const ArchiveEntry& entry)
+    return std::all_of(entries.begin(), entries.end(),
+                       [&](const ArchiveEntry& entry)
                        { return uint64_t(entry.position) + entry.size <= bodySize; });
 }
 
@@ -50,14 +51,16 @@ bool Archive::ReadDirectory()
     directory.resize(size + 1); // with a terminator behind the last name
     body->Read(directory.data(), size);
     return body->Error() == ChannelError::None && ReadTable(0, byHash) && ReadTable(8, byName) &&
-           std::all_of(byName.begin(), byName.end(), [&](const ArchiveEntry& entry) { return entry.key < size; });
+           std::all_of(byName.begin(), byName.end(),
+                       [&](const ArchiveEntry& entry) { return entry.key < size; });
 }
 
 const ArchiveEntry* Archive::Find(const std::string& member) const
 {
     const uint32_t hash = ArchiveNameHash(member);
-    const auto hashed = std::lower_bound(byHash.begin(), byHash.end(), hash,
-                                         [](const ArchiveEntry& entry, uint32_t hash) { return entry.key < hash; });
+    const auto hashed =
+        std::lower_bound(byHash.begin(), byHash.end(), hash,
+                         [](const ArchiveEntry& entry, uint32_t hash) { return entry.key < hash; });
     if (hashed != byHash.end() && hashed->key == hash)
         return &*hashed;
 
@@ -131,7 +134,8 @@ ChannelError ArkFactory::OpenLoader(const ChannelPath& path, std::unique_ptr<Cov
         return ChannelError::FileNotFound;
     const std::string member(path.path.substr(slash + 1));
     ChannelError error = ChannelError::None;
-    const std::shared_ptr<Archive> archive = OpenArchive(below + std::string(path.path.substr(0, slash)) + ".ark", error);
+    const std::shared_ptr<Archive> archive =
+        OpenArchive(below + std::string(path.path.substr(0, slash)) + ".ark", error);
     if (!archive)
         return error;
     const ArchiveEntry* entry = archive->Find(member);

@@ -1,6 +1,7 @@
 #pragma once
-// Archives, "FOLDER.ark": all files of one data folder in one, each packed or not, and the whole packed once more
-// or not. With an archive "rudoz_2004.ark" in the data folder the game reads archives only, and no loose files.
+// Archives, "FOLDER.ark": all files of one data folder in one, each packed or not, and the whole packed once
+// more or not. With an archive "rudoz_2004.ark" in the data folder the game reads archives only, and no loose
+// files.
 //
 //     u32 method of the body
 //     body:  u32 directory size, directory, members
@@ -8,8 +9,8 @@
 //     entry:  u32 method, u32 place of the member, u32 its size, u32 name hash or place of the name
 //
 // Places in the directory count from its own start; those of members from the start of the file, or from the
-// start of the unpacked body. A member stands in one table or in both: sorted by hash, sorted by name ignoring
-// case. tools/common/Packers.h writes archives.
+// start of the unpacked body. A member stands in one table or in both: sorted by hash, sorted by name
+// ignoring case. tools/common/Packers.h writes archives.
 
 #include <cstdint>
 #include <string_view>

@@ -1,5 +1,6 @@
 #include "files/FolderChannel.h"
 
+#include "core/Strings.h"
 #include "platform/Files.h"
 
 #include <climits>
@@ -41,8 +42,8 @@ std::optional<std::string> NormalisePath(std::string_view path)
 static std::u32string FoldCase(const std::string& text)
 {
     std::u32string folded;
-    for (const char c : text)
-        folded += char32_t(c >= 'A' && c <= 'Z' ? c + 32 : c);
+    for (const char* at = text.c_str(); const int32_t c = Utf8Next(at);)
+        folded += char32_t(ToLowerCodePoint(c));
     return folded;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
-// The two packed forms of data files: LZSS, which unpacks fast, and LZHUF, which packs tighter. A packed stream is
-// its unpacked size (4 bytes) and the code. Both codes copy from the last 4096 bytes that came out, which are
-// zeros before the first. tools/common/Packers.h writes them.
+// The two packed forms of data files: LZSS, which unpacks fast, and LZHUF, which packs tighter. A packed
+// stream is its unpacked size (4 bytes) and the code. Both codes copy from the last 4096 bytes that came out,
+// which are zeros before the first. tools/common/Packers.h writes them.
 
 #include <array>
 #include <cstddef>
@@ -26,8 +26,8 @@ constexpr int ShortestMatch = 3;
 constexpr int LzssLongestMatch = 18;
 constexpr int LzhufLongestMatch = 60;
 
-/// The Huffman tree of LZHUF, which learns from every symbol. Symbols below 256 are bytes; 256 and above say how
-/// long a match is.
+/// The Huffman tree of LZHUF, which learns from every symbol. Symbols below 256 are bytes; 256 and above say
+/// how long a match is.
 class LzhufTree
 {
 public:
@@ -39,7 +39,8 @@ public:
     /// Counts a symbol and moves its leaf to where its frequency belongs.
     void Update(int symbol);
 
-    // Children come in pairs: `child` and the one behind it. A value of Nodes or more is a leaf, symbol + Nodes.
+    // Children come in pairs: `child` and the one behind it. A value of Nodes or more is a leaf, symbol +
+    // Nodes.
     std::array<uint16_t, Nodes> child;
     std::array<uint16_t, Nodes + Symbols> parent;
 
@@ -48,8 +49,8 @@ private:
     std::array<uint16_t, Nodes + 1> frequency;
 };
 
-/// The upper six bits of a distance have a code of 3 to 8 bits, shorter for the near ones; the lower six follow as
-/// they are.
+/// The upper six bits of a distance have a code of 3 to 8 bits, shorter for the near ones; the lower six
+/// follow as they are.
 struct DistanceCode
 {
     uint8_t high;

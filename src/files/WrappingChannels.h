@@ -4,8 +4,9 @@
 #include "files/Backends.h"
 #include "files/Packing.h"
 
-/// "checksum|save|x": the file ends in a hash of everything before it. A reader sees the file without the hash,
-/// and only when it is right. The option "hash" starts the hash from another number; both sides must give it.
+/// "checksum|save|x": the file ends in a hash of everything before it. A reader sees the file without the
+/// hash, and only when it is right. The option "hash" starts the hash from another number; both sides must
+/// give it.
 class ChecksumFactory : public CovFactory
 {
 public:

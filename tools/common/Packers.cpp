@@ -4,8 +4,9 @@
 #include "files/Archives.h"
 
 #include <algorithm>
-#include <cstring>
+#include <memory>
 #include <set>
+#include <stdexcept>
 
 using Bytes = std::span<const std::byte>;
 
@@ -27,7 +28,8 @@ struct Match
 class MatchFinder
 {
 public:
-    MatchFinder(Bytes plain, int longest) : longest(longest), window(PackWindow - longest), text(size_t(window))
+    MatchFinder(Bytes plain, int longest)
+        : longest(longest), window(PackWindow - longest), text(size_t(window))
     {
         text.insert(text.end(), plain.begin(), plain.end());
         previous.resize(text.size(), -1);
@@ -115,7 +117,8 @@ static void PackLzss(Bytes plain, std::vector<std::byte>& out)
                     }
                     else
                     {
-                        const int place = (2 * PackWindow - LzssLongestMatch + at - match.distance) % PackWindow;
+                        const int place =
+                            (2 * PackWindow - LzssLongestMatch + at - match.distance) % PackWindow;
                         out.push_back(std::byte(place));
                         out.push_back(std::byte((place >> 4 & 0xF0) | (match.length - ShortestMatch)));
                     }
@@ -192,7 +195,8 @@ std::vector<std::byte> Pack(PackMethod method, Bytes plain)
 
 std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members, PackMethod bodyMethod)
 {
-    std::sort(members.begin(), members.end(), [](const ArchiveMember& a, const ArchiveMember& b)
+    std::sort(members.begin(), members.end(),
+              [](const ArchiveMember& a, const ArchiveMember& b)
               { return CompareTextNoCase(a.name.c_str(), b.name.c_str()) < 0; });
     std::set<uint32_t> hashes;
     std::vector<ArchiveEntry> byHash, byName;
@@ -203,9 +207,12 @@ std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members, PackMeth
         if (member.method != PackMethod::Stored)
             member.bytes = Pack(member.method, member.bytes);
         const uint32_t hash = ArchiveNameHash(member.name);
-        ArchiveEntry entry{uint32_t(member.method), uint32_t(data.size()), uint32_t(member.bytes.size()), hash};
+        ArchiveEntry entry{uint32_t(member.method), uint32_t(data.size()), uint32_t(member.bytes.size()),
+                           hash};
         data.insert(data.end(), member.bytes.begin(), member.bytes.end());
-        if (hashes.insert(hash).second)
+        if (!hashes.insert(hash).second)
+            throw std::runtime_error("the name of archive member " + member.name + " needs a change");
+        if (!member.byName)
             byHash.push_back(entry);
         else
         {
@@ -230,7 +237,8 @@ std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members, PackMeth
         entry.key += nameTexts;
 
     std::vector<std::byte> body;
-    for (const uint32_t value : {directorySize, uint32_t(byHash.size()), hashTable, uint32_t(byName.size()), nameTable})
+    for (const uint32_t value :
+         {directorySize, uint32_t(byHash.size()), hashTable, uint32_t(byName.size()), nameTable})
         Append(body, value);
     for (const auto* table : {&byHash, &byName})
         for (const ArchiveEntry& entry : *table)

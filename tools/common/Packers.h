@@ -13,6 +13,8 @@ struct ArchiveMember
     std::string name; ///< without a folder
     std::vector<std::byte> bytes;
     PackMethod method = PackMethod::Stored;
+    bool byName = false; ///< stands in the table of names, not in that of hashes
 };
-/// Members whose hash another one has already are found by name.
-std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members, PackMethod bodyMethod = PackMethod::Stored);
+/// Throws when two names have one hash: the game could not tell the members apart.
+std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members,
+                                    PackMethod bodyMethod = PackMethod::Stored);
