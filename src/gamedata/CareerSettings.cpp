@@ -1,0 +1,3 @@
+#include "gamedata/CareerSettings.h"
+
+CareerSettings careerSettings;

@@ -1,0 +1,3 @@
+#include "gamedata/DebugSettings.h"
+
+DebugSettings debugSettings;

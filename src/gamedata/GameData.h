@@ -1,0 +1,20 @@
+#pragma once
+// What the game knows: its tracks, bikes, riders, teams and liveries out of the data scripts, the blocks from
+// which a race is set up, and the records that outlive a race.
+//
+// Start-up fills the tables once, in this order, because each refers to the ones before it:
+//
+//     LoadTeams(*OpenScript("teams"));            // Teams.h
+//     LoadBikeModels(*OpenScript("bikes"));       // BikeModels.h
+//     LoadRiders(*OpenScript("riders"));          // Riders.h
+//     LoadLiveryTables(*OpenScript("liveries"));  // Liveries.h
+//     LoadTrackDatabase(*OpenScript("tracks"));   // Tracks.h
+//
+// Rules of the house:
+// - Tracks, bike models, built-in riders and bike liveries have fixed numbers: the places of their names in
+//   lists of this folder. Saved files and packets hold the numbers, so a list never changes its order.
+// - A slot whose script entry is missing stays empty: its key is not set. Walks over a table step over it.
+// - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
+// - What several folders must know of one race stands in RaceSettings.h and BikeGameData.h: the menus and the
+//   network write there, the race reads.
+// - Nothing here draws or makes a sound. Who does so keeps tables of his own by the numbers.

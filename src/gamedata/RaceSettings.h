@@ -1,0 +1,83 @@
+#pragma once
+// How the next race is set up, beside its entries (BikeGameData.h). The frontend and the network session
+// write these settings before a race; the race, its rules and its HUD read them. Settings files and
+// command-line words reach them by their keys like any other.
+
+#include "gamedata/Enumerations.h"
+
+struct RaceSettings
+{
+    StringTweakVariable<80> track{"game/track", ""}; ///< a track's folder name: forces that track
+    StringTweakVariable<80> bikeSet{"game/bikeset", "bikes_extreme"};
+    EnumTweakVariable<Weather> weather{"game/weather", Weather::Sunny, weatherNames};
+    EnumTweakVariable<GameMode> mode{"game/mode", GameMode::QuickRace, gameModeNames};
+    EnumTweakVariable<AIDifficulty> aiDifficulty{"game/ai_difficulty", AIDifficulty::Easy, aiDifficultyNames};
+    IntTweakVariable tutorialMode{"game/tutorial_mode", 0, 0, 2};
+    IntTweakVariable tutorial{"game/tutorial", 0, 0, 7};
+    BoolTweakVariable tutorialGhost{"game/tutorial_ghost", false};
+
+    IntTweakVariable numLaps{"game/numlaps", 3, 1, 50};
+    /// The laps of every race, when positive.
+    IntTweakVariable overrideNumLaps{"debug/override_num_laps", 0, 0, 2147483647};
+    IntTweakVariable maxBikes{"game/max_bikes", 20, 1, 20};
+    IntTweakVariable maxBikesGP{"game/max_bikes/gp", 16, 1, 20};
+    IntTweakVariable maxBikesExtreme{"game/max_bikes/extreme", 10, 1, 10};
+    BoolTweakVariable limitBikes{"game/max_bikes/limit", false};
+    BoolTweakVariable limitBikesDebug{"game/max_bikes/limit_debug", false};
+    BoolTweakVariable noCollisions{"game/no_collisions", false};
+    BoolTweakVariable noBackwardRiders{"game/no_backward_riders", false};
+    BoolTweakVariable pitLaneStart{"game/pit_lane_start", false};
+    BoolTweakVariable aiCatchUp{"ai/catchup/on", true};
+    BoolTweakVariable ghostBike{"game/ghost_bike", false};
+    BoolTweakVariable storeReplay{"game/store_replay", true};
+    BoolTweakVariable startGridScoringMode{"overlays/messages/startgridscoringmode", true};
+    BoolTweakVariable disableGridOverlay{"ui/startinggridscreen/disablegridoverlay", false};
+    EnumTweakVariable<Scoring> scoring{"game/scoring_mode", Scoring::Championship, scoringNames};
+    EnumTweakVariable<TagMode> tagMode{"game/tag/mode", TagMode::Ownership, tagModeNames};
+    EnumTweakVariable<RaceEndCondition> raceEnd{"game/race_end", RaceEndCondition::LapCount, raceEndNames};
+
+    struct Phases ///< the steps before the start
+    {
+        BoolTweakVariable startingGrid{"game/phase/starting_grid", false};
+        BoolTweakVariable umbrellaGirls{"game/phase/umbrella_girls", true};
+        BoolTweakVariable spinCamera{"game/phase/spin_camera", true};
+        BoolTweakVariable startingLights{"game/phase/starting_lights", true};
+        BoolTweakVariable demoLap{"game/phase/demo_lap", false};
+    } phases;
+
+    struct StuntScores ///< points for each kind of stunt
+    {
+        IntTweakVariable wheelie{"game/stunt/WheelieScore", 0};
+        IntTweakVariable endo{"game/stunt/EndoScore", 0};
+        IntTweakVariable burnout{"game/stunt/BurnoutScore", 0};
+        IntTweakVariable overtake{"game/stunt/OvertakeScore", 0};
+        IntTweakVariable powerslide{"game/stunt/PowerslideScore", 0};
+        IntTweakVariable jump{"game/stunt/JumpScore", 0};
+        IntTweakVariable kill{"game/stunt/KillScore", 0};
+        IntTweakVariable cleanSection{"game/stunt/CleanSectionScore", 0};
+        IntTweakVariable cleanSectionAccumulate{"game/stunt/CleanSectionAccumulate", 0};
+        IntTweakVariable finishPosition{"game/stunt/FinishPositionScore", 0};
+        IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0};
+    } stunts;
+
+    BoolTweakVariable showMap{"overlays/map/show", true};
+    IntTweakVariable timeLimit{"game/timelimit", 120};                      ///< seconds
+    StringTweakVariable<80> startPointFile{"game/startpoint/filename", ""}; ///< empty: the track's own grid
+    IntTweakVariable startPointFlags{"game/startpoint/flags", 1};
+    IntTweakVariable challenge{"challenge/number", 0};
+    StringTweakVariable<80> firstTrackGP{"game/first_track_gp", "lemans_2004"};
+    StringTweakVariable<80> firstTrackExtreme{"game/first_track_extreme", "tokyoex_2004"};
+    BoolTweakVariable testSettingsMode{"game/test_settings_mode", false};
+
+    // Beginning and end
+
+    /// Seconds for each step of the countdown.
+    IntTweakVariable startSequenceInterval{"game/state/start_sequence_interval_time", 3, 3, 100};
+    BoolTweakVariable forcePitStart{"game/force_pit_start", false};
+    IntTweakVariable raceEndTimeout{"game/race_end_timeout", 30, 0, 3600};
+
+    FloatTweakVariable demoTime{"game/demo_time", 60.0f}; ///< seconds that the demonstration race lasts
+    BoolTweakVariable inGameTimeout{"game/in_game_timeout", false}; ///< a race that nobody steers is left
+    FloatTweakVariable demoTimeout{"game/demo_timeout", 30.0f};     ///< after so many seconds
+};
+extern RaceSettings raceSettings;

@@ -1,0 +1,3 @@
+#include "gamedata/ReplaySettings.h"
+
+ReplaySettings replaySettings;
