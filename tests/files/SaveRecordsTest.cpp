@@ -1,0 +1,192 @@
+#include "files/SaveRecords.h"
+#include "TestFolder.h"
+#include "core/SettingsLines.h"
+#include "platform/Files.h"
+
+using platform::FileError;
+
+struct SaveRecords : TestFolder
+{
+    SaveRecords()
+    {
+        ExecuteConfigLine("load/do_load = true");
+        ExecuteConfigLine("load/do_save = true");
+        std::filesystem::create_directories(base / "save/Player Ann");
+    }
+    ~SaveRecords() override
+    {
+        ExecuteConfigLine("load/do_load = false");
+        ExecuteConfigLine("load/do_save = false");
+        AskPlayerHook = nullptr;
+        platform::FileFaultHook = nullptr;
+    }
+
+    /// A record with a stream, all of one letter.
+    struct Ghost
+    {
+        explicit Ghost(char letter) : data(984, std::byte(letter)), stream(40'000, std::byte(letter)) {}
+        SaveRecord Record() { return {"save(noassert)|Player Ann/ghost3", 5, data, stream}; }
+        bool Is(char letter) const { return *this == Ghost(letter); }
+        bool operator==(const Ghost&) const = default;
+        std::vector<std::byte> data, stream;
+    };
+
+    static LoadResult Load(const SaveRecord& record, const LoadOptions& options = {})
+    {
+        int calls = 0;
+        LoadResult result{};
+        LoadSaveRecord(record, options,
+                       [&](LoadResult r)
+                       {
+                           result = r;
+                           ++calls;
+                       });
+        EXPECT_EQ(calls, 1);
+        return result;
+    }
+    static constexpr LoadOptions keepDamaged{.subject = {}, .name = {}, .keepDamaged = true, .silent = true};
+
+    /// Questions asked; each is answered with `answer`.
+    static void AnswerWith(int button)
+    {
+        questions = 0;
+        answer = button;
+        AskPlayerHook =
+            [](const std::string&, const std::vector<std::string>&, std::function<void(int)> answered)
+        {
+            ++questions;
+            answered(answer);
+        };
+    }
+    static inline int questions, answer;
+};
+
+TEST_F(SaveRecords, HaveTheirForm)
+{
+    std::vector<std::byte> data(3, std::byte('d')), stream(2, std::byte('s'));
+    ASSERT_TRUE(WriteSaveRecord({"save(noassert)|Player Ann/x", 0x102, data, stream}));
+    EXPECT_EQ(Read("save/Player Ann/x").substr(0, 9), std::string("\2\1\3\0\0\0ddd", 9));
+    EXPECT_EQ(Read("save/Player Ann/x").size(), 13u);
+    EXPECT_EQ(Read("save/Player Ann/x_"), "\2\1" + std::string(32, '\0') + std::string("\2\0\0\0ss", 6));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(base / "save/Player Ann"), {}), 2);
+}
+
+/// Every step on the way to a saved record fails once, alone or as the program's last: the next load finds
+/// the old record or the new one, and the next save works.
+TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
+{
+    static int countdown;
+    static bool dead;
+    const auto failOnce = [](const char*, const std::string&)
+    { return countdown-- == 0 ? FileError::DiskFull : FileError::None; };
+    const auto dieThere = [](const char*, const std::string&)
+    {
+        dead |= countdown-- == 0;
+        return dead ? FileError::Other : FileError::None;
+    };
+    for (FileError (*fault)(const char*, const std::string&) : {+failOnce, +dieThere})
+    {
+        int steps = 0, kept = 0, replaced = 0;
+        for (bool reached = true; reached; ++steps)
+        {
+            ASSERT_TRUE(WriteSaveRecord(Ghost('o').Record()));
+
+            countdown = steps;
+            dead = false;
+            platform::FileFaultHook = fault;
+            const bool written = WriteSaveRecord(Ghost('n').Record());
+            reached = countdown < 0;
+            platform::FileFaultHook = nullptr;
+
+            Ghost ghost('?');
+            ASSERT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Done) << "step " << steps;
+            ASSERT_TRUE(ghost.Is('n') || (!written && ghost.Is('o'))) << "step " << steps;
+            ++(ghost.Is('n') ? replaced : kept);
+
+            ASSERT_TRUE(WriteSaveRecord(Ghost('l').Record())) << "step " << steps;
+            ASSERT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Done);
+            ASSERT_TRUE(ghost.Is('l'));
+            ASSERT_EQ(std::distance(std::filesystem::directory_iterator(base / "save/Player Ann"), {}), 2);
+        }
+        EXPECT_GT(kept, 5);
+        EXPECT_GT(replaced, 1);
+    }
+}
+
+TEST_F(SaveRecords, ReplaceOnlyWhatIsMissing)
+{
+    std::vector<std::byte> data(10, std::byte('a'));
+    const SaveRecord record{"save(noassert)|Player Bob/profile", 41, data};
+    EXPECT_EQ(Load(record), LoadResult::Done);
+    EXPECT_TRUE(Exists("save/Player Bob/profile")) << "made anew, with its folder";
+
+    const std::string good = Read("save/Player Bob/profile");
+    const std::pair<const char*, std::string> damaged[] = {
+        {"a changed byte", "?" + good.substr(1)},
+        {"cut", good.substr(0, 9)},
+        {"empty", ""},
+    };
+    for (const auto& [what, content] : damaged)
+    {
+        Write("save/Player Bob/profile", content);
+        EXPECT_EQ(Load(record, keepDamaged), LoadResult::Unusable) << what;
+        EXPECT_EQ(Load(record), LoadResult::Declined) << "nobody there to ask: " << what;
+        AnswerWith(1);
+        EXPECT_EQ(Load(record), LoadResult::Declined) << what;
+        EXPECT_EQ(Read("save/Player Bob/profile"), content) << what;
+        AnswerWith(0);
+        EXPECT_EQ(Load(record), LoadResult::Done) << what;
+        EXPECT_EQ(questions, 1) << what;
+        EXPECT_EQ(Read("save/Player Bob/profile"), good) << what;
+        AskPlayerHook = nullptr;
+    }
+
+    // Something else has the name: it can't be read, but it is not missing either.
+    std::filesystem::create_directories(base / "save/folder");
+    EXPECT_EQ(Load({"save(noassert)|folder", 41, data}), LoadResult::Declined);
+    EXPECT_EQ(
+        Load({"save(noassert)|nothing", 41, data}, {.subject = {}, .name = {}, .askBeforeMaking = true}),
+        LoadResult::Declined);
+    EXPECT_FALSE(Exists("save/nothing"));
+}
+
+TEST_F(SaveRecords, NeedTheirStream)
+{
+    ASSERT_TRUE(WriteSaveRecord(Ghost('g').Record()));
+    const std::string stream = Read("save/Player Ann/ghost3_");
+    Ghost ghost('?');
+    for (const std::string& damaged :
+         {stream.substr(1), stream + "x", std::string(stream).replace(20, 1, "x")})
+    {
+        Write("save/Player Ann/ghost3_", damaged);
+        ghost = Ghost('?');
+        EXPECT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Unusable);
+        EXPECT_EQ(ghost.data, Ghost('\0').data) << "a header without its stream describes nothing";
+        EXPECT_EQ(ghost.stream, Ghost('?').stream);
+    }
+
+    // Ghosts of the game's own data: no hash, twenty more bytes in the header.
+    const std::string main = Read("save/Player Ann/ghost3");
+    Write("pcdata/tracks/ghosts", main.substr(0, main.size() - 4));
+    Write("pcdata/tracks/ghosts_", stream.substr(0, 34) + std::string(20, '?') + stream.substr(34));
+    SaveRecord shipped = ghost.Record();
+    shipped.path = "tracks/ghosts";
+    const LoadOptions options{
+        .subject = {}, .name = {}, .shipped = true, .keepDamaged = true, .silent = true};
+    EXPECT_EQ(Load(shipped, options), LoadResult::Done);
+    EXPECT_TRUE(ghost.Is('g'));
+    shipped.path = "tracks/missing";
+    EXPECT_EQ(Load(shipped, options), LoadResult::Unusable);
+    EXPECT_EQ(readErrors, 0);
+}
+
+TEST_F(SaveRecords, CanBeSwitchedOff)
+{
+    ExecuteConfigLine("load/do_load = false");
+    ExecuteConfigLine("load/do_save = false");
+    Ghost ghost('a');
+    EXPECT_TRUE(WriteSaveRecord(ghost.Record()));
+    EXPECT_EQ(Load(ghost.Record()), LoadResult::Done);
+    EXPECT_TRUE(ghost.Is('a'));
+    EXPECT_TRUE(std::filesystem::is_empty(base / "save/Player Ann"));
+}
