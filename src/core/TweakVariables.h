@@ -10,6 +10,7 @@
 
 #include <concepts>
 #include <cstdint>
+#include <cstring>
 #include <limits>
 #include <span>
 #include <string>
@@ -47,6 +48,13 @@ public:
 TweakVariable* FindTweakVariable(const char* key);
 /// Every variable, sorted by key.
 std::span<TweakVariable* const> AllTweakVariables();
+
+/// The key "folder/name", kept for the run, for variables in a table of like ones.
+inline const char* TweakKey(const char* folder, const char* name)
+{
+    const std::string key = std::string(folder) + '/' + name;
+    return std::strcpy(new char[key.size() + 1], key.c_str());
+}
 
 /// A number: int, float, unsigned char or char. Low and High are the kind's own limits.
 template <class T, int Low, int High>

@@ -5,10 +5,13 @@
 struct RaceConditions
 {
     int clock = 0; ///< ticks since the start; negative before it
-    bool startSignal =
-        false;             ///< the start sequence lets the bikes engage a gear although the clock is negative
-    bool slowDown = false; ///< a challenge asks all bikes to roll to a halt
-    bool noCollisions = false; ///< movable objects pass through each other
-    bool turbo = false;        ///< time runs at "cheats/turbo_amount"
+    /// The start sequence lets the bikes engage a gear although the clock is negative.
+    bool startSignal = false;
+    bool slowDown = false;        ///< a challenge asks all bikes to roll to a halt
+    bool noCollisions = false;    ///< movable objects pass through each other
+    bool turbo = false;           ///< time runs at "cheats/turbo_amount"
+    bool hover = false;           ///< bikes bob above the road
+    bool extremeClass = false;    ///< extreme bikes race, not Grand Prix bikes
+    bool legendaryRiders = false; ///< computer riders at their best
 };
 extern RaceConditions raceConditions;

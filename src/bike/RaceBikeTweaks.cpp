@@ -1,0 +1,3 @@
+#include "bike/RaceBikeTweaks.h"
+
+RaceBikeTweaks raceBikeTweaks;

@@ -1,0 +1,3 @@
+#include "bike/RiderTweaks.h"
+
+RiderTweaks riderTweaks;

@@ -1,0 +1,3 @@
+#include "hud/CrashIndicatorTweaks.h"
+
+CrashIndicatorTweaks crashIndicatorTweaks;

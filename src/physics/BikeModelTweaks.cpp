@@ -1,0 +1,3 @@
+#include "physics/BikeModelTweaks.h"
+
+BikeModelTweaks bikeModel;

@@ -1,0 +1,3 @@
+#include "physics/BikeTweaks.h"
+
+BikeTweaks bikeTweaks;
