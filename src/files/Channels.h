@@ -113,7 +113,7 @@ private:
     T ReadNumber()
     {
         T value;
-        if (size_t(blockLast - cursor) < sizeof(T))
+        if (size_t(blockLast - cursor) < sizeof(T)) [[unlikely]]
             return Read(&value, sizeof(T)) == sizeof(T) ? value : T();
         std::memcpy(&value, cursor, sizeof(T));
         cursor += sizeof(T);

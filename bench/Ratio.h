@@ -1,0 +1,50 @@
+#pragma once
+// Compares a piece of the game with a plain reference, measured in turn so that a busy machine slows both.
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+
+/// Keeps the compiler from dropping what nobody reads.
+template <class T>
+void Keep(const T& value)
+{
+    asm volatile("" : : "g"(&value) : "memory");
+}
+
+/// The shortest of some runs, in milliseconds.
+class Shortest
+{
+public:
+    template <class Work>
+    void Run(const Work& work)
+    {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+        milliseconds = std::min(milliseconds, time.count());
+    }
+    double milliseconds = 1e9;
+};
+
+/// One line of the table: how many times the reference's time the game takes, and how many it may take.
+inline void PrintRatio(const char* what, const Shortest& game, const char* reference, const Shortest& other,
+                       double aim)
+{
+    const double ratio = game.milliseconds / other.milliseconds;
+    std::printf("%-42s %8.3f ms   %-28s %8.3f ms   ratio %6.3f  (aim %.3g)%s\n", what, game.milliseconds,
+                reference, other.milliseconds, ratio, aim, ratio > aim ? "  MISSED" : "");
+}
+
+template <class Game, class Reference>
+void Compare(const char* what, const Game& game, const char* referenceName, const Reference& reference,
+             double aim)
+{
+    Shortest times[2];
+    for (int i = 0; i < 30; ++i)
+    {
+        times[0].Run(game);
+        times[1].Run(reference);
+    }
+    PrintRatio(what, times[0], referenceName, times[1], aim);
+}
