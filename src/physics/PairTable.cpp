@@ -1,5 +1,6 @@
 // Which shapes meet, and how.
 
+#include "physics/CollSkinGPBike.h"
 #include "physics/CollisionMesh.h"
 #include "physics/ConvexSkin.h"
 #include "physics/ObjectSkin.h"
@@ -56,6 +57,15 @@ static constexpr auto pairTable = []
     set(Spheres, Convex, Pair<CollideSpheresWithConvex>::Handler);
     set(Convex, Spheres, Pair<CollideSpheresWithConvex>::Exchanged);
 
+    set(Bike, Bike, Pair<CollideBikes>::Handler);
+    set(Bike, Track, Pair<CollideBikeWithMesh>::Handler);
+    set(Bike, ObjectMesh, Pair<CollideBikeWithMesh>::Handler);
+    set(ObjectMesh, Bike, Pair<CollideBikeWithMesh>::Exchanged);
+    set(Bike, Spheres, Pair<CollideBikeWithSpheres>::Handler);
+    set(Spheres, Bike, Pair<CollideBikeWithSpheres>::Exchanged);
+    set(Bike, Convex, Pair<CollideBikeWithConvex>::Handler);
+    set(Convex, Bike, Pair<CollideBikeWithConvex>::Exchanged);
+
     set(Convex, Convex, Pair<CollideConvex>::Handler);
     set(Convex, ObjectMesh, Pair<CollideConvexWithMesh>::Handler);
     set(ObjectMesh, Convex, Pair<CollideConvexWithMesh>::Exchanged);
@@ -63,6 +73,8 @@ static constexpr auto pairTable = []
     set(Object, Track, Pair<CollideObject>::Handler);
     set(Object, ObjectMesh, Pair<CollideObject>::Handler);
     set(Object, Spheres, Pair<CollideObject>::Handler);
+    set(Object, Bike, Pair<CollideObject>::Handler);
+    set(Bike, Object, Pair<CollideObject>::Exchanged);
     set(Convex, Object, Pair<CollideObject>::Exchanged);
     set(Object, Object, Pair<CollideObjects>::Handler);
 

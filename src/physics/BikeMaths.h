@@ -1,0 +1,59 @@
+#pragma once
+// Small functions of the bike. Curves that the C library may round differently on another machine are in
+// plain arithmetic here: a replay must ride the same way everywhere.
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+
+/// In radians. Values that rounding has put beyond -1 or 1 count as those.
+inline float ArcSine(float x)
+{
+    constexpr float halfPi = 1.57079633f;
+    const auto nearZero = [](float s)
+    {
+        const float q = s * s;
+        const float series =
+            0.166666725f +
+            q * (0.0749884939f + q * (0.0450022083f + q * (0.0265500887f + q * 0.0380929904f)));
+        return s + s * q * series;
+    };
+    const float size = std::min(std::fabs(x), 1.0f);
+    const float angle = size <= 0.5f ? nearZero(size) : halfPi - 2 * nearZero(std::sqrt((1 - size) * 0.5f));
+    return std::copysign(angle, x);
+}
+
+/// A wave from 0 up to 2 and back, one for each unit of x: 1 - cos(2 pi x).
+inline float Wave(float x)
+{
+    const float t = x - std::floor(x + 0.5f);
+    const float q = t * t;
+    const float series =
+        3.14159264f + q * (-5.16771008f + q * (2.55007738f + q * (-0.598290401f + q * 0.0776558946f)));
+    const float sine = t * series;
+    return 2 * sine * sine;
+}
+
+/// a / b, or `otherwise` where settings have made b nothing.
+inline float Ratio(float a, float b, float otherwise = 0)
+{
+    return std::fabs(b) > 1e-6f ? a / b : otherwise;
+}
+
+/// x within -size and size.
+inline float Limit(float x, float size)
+{
+    return std::max(std::min(x, size), -size);
+}
+
+inline float Lerp(float a, float b, float t)
+{
+    return a + (b - a) * t;
+}
+
+/// The lowest bits of a number's pattern: chance that a replay repeats.
+inline uint32_t ChanceBits(float x, uint32_t mask)
+{
+    return std::bit_cast<uint32_t>(x) & mask;
+}
