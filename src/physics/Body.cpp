@@ -9,8 +9,7 @@ constexpr float restSpeed = 0.44694445f;  ///< metres per second; one mile per h
 constexpr float restSpin = 0.2f;          ///< radians per second
 constexpr float opposing = -0.087155744f; ///< cosine of 95 degrees
 
-/// Whether a body can be there, or move so: neither infinite, nor not a number, nor far out of any track.
-static bool IsSound(const Vector3& v)
+bool IsSound(const Vector3& v)
 {
     constexpr float limit = 1e7f;
     return std::fabs(v.x) < limit && std::fabs(v.y) < limit && std::fabs(v.z) < limit;
@@ -306,7 +305,9 @@ void cBody::BounceOff(Contact& contact)
     float inverse = InverseMassAt(contact.offset, contact.normal);
     if (other)
         inverse += other->InverseMassAt(contact.otherOffset, contact.normal);
-    const float wanted = -(1 + contact.restitution) * contact.normalSpeed;
+    // Slow contacts don't bounce: what gravity adds in a sub-step would keep a resting body hopping for ever.
+    const float bounce = contact.normalSpeed < -restSpeed ? contact.restitution : 0;
+    const float wanted = -(1 + bounce) * contact.normalSpeed;
     const float impulse = std::fabs(inverse) > 0.000001f ? wanted / inverse : 0;
 
     ApplyImpulse(contact.normal * impulse, contact.offset, &contact);

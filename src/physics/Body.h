@@ -24,6 +24,9 @@ struct BodyDesc
 /// The inertia of a solid box with these edge lengths.
 Matrix3 BoxInertia(float mass, const Vector3& size);
 
+/// Whether numbers from outside can be a place or a movement: not infinite, no NaN, not far out of any track.
+bool IsSound(const Vector3& v);
+
 enum class RestState : int32_t
 {
     Awake,

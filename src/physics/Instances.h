@@ -12,6 +12,8 @@
 
 class Loader;
 
+constexpr size_t maxInstances = 200;
+
 class GPInstance : public cBody
 {
 public:
@@ -58,7 +60,7 @@ std::span<const InstanceType> InstanceTypes();
 std::span<const std::unique_ptr<WorldInstance>> WorldInstances();
 
 /// One object's part of a replay keyframe. Writing also brings the live object into the state that reading
-/// will give.
+/// gives.
 void WriteInstanceState(AlignedStream& stream, WorldInstance& instance);
 void ReadInstanceState(AlignedStream& stream, WorldInstance& instance);
 

@@ -32,7 +32,7 @@ bool ObjectList<Capacity>::Add(PhysObj& object)
     objects[count++] = &object;
     return true;
 }
-template class ObjectList<200>;
+template class ObjectList<maxMovableObjects>;
 template class ObjectList<10>;
 template class ObjectList<4>;
 
@@ -62,7 +62,7 @@ static uint32_t SortableBits(float value)
 /// The objects that others can touch, by the upper end of their boxes along x. Equal ones keep their order.
 static Objects SortAlongX(Objects objects, std::span<PhysObj*> sorted)
 {
-    std::array<uint64_t, 200> keys;
+    std::array<uint64_t, maxMovableObjects> keys;
     int count = 0;
     for (size_t i = 0; i < objects.size(); ++i)
         if (objects[i]->IsSimulated() && objects[i]->IsValid())
@@ -100,7 +100,7 @@ static void FindContacts(Objects objects)
         if (object->IsSimulated())
             object->BeginStep();
 
-    std::array<PhysObj*, 200> buffer;
+    std::array<PhysObj*, maxMovableObjects> buffer;
     const Objects sorted = SortAlongX(objects, buffer);
     for (size_t i = 0; i < sorted.size(); ++i)
     {

@@ -45,9 +45,12 @@ private:
     int count = 0;
 };
 
+/// 200 loose objects, 20 bikes and 20 riders.
+constexpr int maxMovableObjects = 240;
+
 struct PhysicsWorld
 {
-    ObjectList<200> movableObjects; ///< meet each other and the static objects
+    ObjectList<maxMovableObjects> movableObjects; ///< meet each other and the static objects
     ObjectList<4> secondaryObjects; ///< ghosts: they meet only each other and the static objects
     ObjectList<10> staticObjects;   ///< the track first, then what stands on it for good
     cCollSkinMesh* track = nullptr; ///< what ground queries ask; set by SetTrackCollision

@@ -46,7 +46,13 @@ public:
     void ProcessContacts(float h) override { body->ProcessContacts(h); }
     void ApplyForces(float h) override { body->ApplyForces(h); }
     void ResolveCollisions(float h) override { body->ResolveCollisions(h); }
-    void Integrate(float h) override { body->Integrate(h); }
+    void Integrate(float h) override
+    {
+        // The push is no movement: the next sweep begins behind it.
+        if (!body->IsAsleep() && body->push != Vector3{})
+            skin->Translate(body->push);
+        body->Integrate(h);
+    }
     /// A sleeping body's skin stays where it is.
     void UpdateSkin(float) override
     {
