@@ -19,7 +19,10 @@ class TestFolder : public testing::Test
 protected:
     TestFolder()
     {
-        std::string pattern = std::filesystem::temp_directory_path() / "tarvex-test-XXXXXX";
+        // In memory where the machine offers it: tests write thousands of small files.
+        const std::filesystem::path memory = "/dev/shm";
+        std::string pattern =
+            (exists(memory) ? memory : std::filesystem::temp_directory_path()) / "tarvex-test-XXXXXX";
         base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata");
         readErrors = 0;

@@ -3,10 +3,11 @@
 // and copies of it that are cut short or have bits turned over: the reader may refuse them, but must come
 // back.
 //
-//     static RegisterReader archive{"archive", MakeSmallArchive, [](const std::string& path) { ... }};
+//     static RegisterReader archive{{"archive.ark", MakeSmallArchive, [](const std::string& path) { ... }}};
 //
 // `make` returns the bytes of the valid file. `read` gets the channel path of a file with these bytes,
-// changed or not, and returns whether it accepted them.
+// changed or not, and returns whether it accepted them: "data(noassert)|readers/archive.ark" here. It must
+// not write to the disk.
 
 #include <cstddef>
 #include <functional>
