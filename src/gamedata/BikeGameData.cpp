@@ -44,8 +44,7 @@ const char* BikeGameData::ShortName() const
     const char* name = fullName.Text();
     if (wholeShortName)
         return name;
-    // Capitalised words are first names and are left out up to the last word. "Rui da Costa" is called da
-    // Costa.
+    // Each capitalised word takes the place of the one before it; "da Costa" stays together.
     while (const char* space = Utf8FindChar(name, ' '))
     {
         name = space + 1;

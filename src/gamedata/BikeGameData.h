@@ -75,7 +75,8 @@ public:
     IntTweakVariable bikeNumber{Key("bike_number"), 23, 0, 100};
 
     RiderAppearance appearance; ///< of a player's own rider and bike
-    int bikeModelIndex = 0;     ///< place of `bikeModel` in the table of bike models
+    /// The number of the bike model. The race goes by it; `bikeModel` only names one in settings files.
+    int bikeModelIndex = 0;
 
     /// The player at this machine who rides the bike, 0 to 3; -1 none.
     int LocalPlayer() const { return playerNumber <= 3 ? int(playerNumber) : -1; }

@@ -74,7 +74,6 @@ struct RaceSettings
     /// Seconds for each step of the countdown.
     IntTweakVariable startSequenceInterval{"game/state/start_sequence_interval_time", 3, 3, 100};
     BoolTweakVariable forcePitStart{"game/force_pit_start", false};
-    IntTweakVariable raceEndTimeout{"game/race_end_timeout", 30, 0, 3600};
 
     FloatTweakVariable demoTime{"game/demo_time", 60.0f}; ///< seconds that the demonstration race lasts
     BoolTweakVariable inGameTimeout{"game/in_game_timeout", false}; ///< a race that nobody steers is left

@@ -13,8 +13,6 @@ int FindKey(EnumNames keys, std::string_view key)
 void ForEachRecord(ScriptState& script, const char* table,
                    const std::function<bool(const char* key, const Scripting::LuaObject& record)>& callback)
 {
-    if (!script.HasKey(table))
-        return;
     script.PushKey(table);
     script.NextEntry(
         [&](const Scripting::LuaObject& key, const Scripting::LuaObject& record)

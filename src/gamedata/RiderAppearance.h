@@ -2,15 +2,12 @@
 // How a player's rider and bike look: styles, colours and decals. The record is copied whole between the
 // editor, profiles, races, ghosts, replays and network players, and is stored as it lies in memory.
 
+#include "core/Colour.h"
+
 #include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
-
-struct Colour
-{
-    uint8_t red, green, blue, alpha;
-};
 
 /// One decal of the player's own making. Lengths are in 1/256 of the logo canvas.
 struct LogoLayer

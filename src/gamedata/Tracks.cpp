@@ -1,6 +1,7 @@
 #include "gamedata/Tracks.h"
 
 #include "core/Strings.h"
+#include "files/DataFiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RecordFields.h"
 
@@ -97,4 +98,13 @@ int FindTrackByName(const char* name)
         if (track.key.IsSet() && CompareTextNoCase(track.key, name) == 0)
             return track.index;
     return 0;
+}
+void ApplyTrackWeatherTweaks(const TrackData& track)
+{
+    const char* weather = weatherNames[size_t(Weather(raceSettings.weather))];
+    LoadTweakFile(FormatText("(noassert)|tracks/%s/%s.%s.tweaks", track.filename, track.filename, weather));
+
+    // The switch belongs to the drawing of the track, above this folder.
+    if (auto* bloom = dynamic_cast<BoolTweakVariable*>(FindTweakVariable("display/bloom/enabled_per_track")))
+        bloom->SetAllowed(track.hasBloom);
 }

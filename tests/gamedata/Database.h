@@ -1,0 +1,57 @@
+#pragma once
+// A fixture over the game's own data scripts, loaded as at start-up.
+
+#include "core/Log.h"
+#include "core/Scripts.h"
+#include "gamedata/BikeModels.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/Riders.h"
+#include "gamedata/Teams.h"
+#include "gamedata/Tracks.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <iterator>
+#include <string>
+
+inline std::string ReadScript(const std::string& name)
+{
+    std::ifstream file("assets/scripts/" + name + ".lua", std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+/// One of the game's scripts, run.
+struct AssetScript : ScriptState
+{
+    explicit AssetScript(const std::string& name) { EXPECT_TRUE(Run(ReadScript(name), name.c_str())) << log; }
+
+    /// What the game has logged since the last clearing.
+    static inline std::string log;
+    static void CatchLog()
+    {
+        log.clear();
+        LogSink = [](const char* text) { log += text; };
+    }
+};
+
+class Database : public testing::Test
+{
+protected:
+    Database() { AssetScript::CatchLog(); }
+    ~Database() override { LogSink = nullptr; }
+
+    static void SetUpTestSuite()
+    {
+        AssetScript::CatchLog();
+        AssetScript teams("teams"), bikes("bikes"), riders("riders"), liveries("liveries"),
+            trackScript("tracks");
+        LoadTeams(teams);
+        LoadBikeModels(bikes);
+        LoadRiders(riders);
+        LoadLiveryTables(liveries);
+        LoadPixelLogoTable(liveries);
+        LoadTrackDatabase(trackScript);
+        EXPECT_EQ(AssetScript::log, "");
+    }
+};
