@@ -320,6 +320,13 @@ black_ice("isleifsson", {
     elo = { 1330, 1690, 2050, 2380 }, replay_seeding = 1.0,
 })
 
+local black_ice_second = team("black_ice", "extreme", "ex1200_habicht")
+black_ice_second("lohsinger", {
+    name = "Greta Lohsinger", country = "GER", number = 25,
+    cornering = 67, braking = 71, topspeed = 85, acceleration = 81,
+    elo = { 920, 1240, 1560, 1870 }, replay_seeding = 0.5,
+})
+
 local quarry_lights = team("quarry_lights", "extreme", "ex1200_autan")
 quarry_lights("castellan", {
     name = "Bruno Castellan", country = "FRA", number = 15,
@@ -354,11 +361,4 @@ long_shadow("ganzorig", {
     name = "Bataar Ganzorig", country = "MNG", number = 59,
     cornering = 51, braking = 49, topspeed = 78, acceleration = 75,
     elo = { 590, 860, 1140, 1430 }, replay_seeding = 0.2,
-})
-
-local black_ice_second = team("black_ice", "extreme", "ex1200_habicht")
-black_ice_second("lohsinger", {
-    name = "Greta Lohsinger", country = "GER", number = 25,
-    cornering = 67, braking = 71, topspeed = 85, acceleration = 81,
-    elo = { 920, 1240, 1560, 1870 }, replay_seeding = 0.5,
 })

@@ -87,8 +87,8 @@ public:
     const char* ShortName() const;
 
     void ClampSetup(const BikeSetup& setup);
-    /// Enters a player of this machine, and hands his preferences to his block below. `keepCamera` leaves his
-    /// camera and best lap there as they are.
+    /// Enters a player of this machine, whose preferences go into the player's own block below. `keepCamera`
+    /// leaves camera and best lap there as they are.
     void ApplyPlayerSetup(const PlayerPreferences& player, bool keepCamera = false);
     /// Looks the model's number up; once the bike models are loaded.
     void ResolveBikeModel();

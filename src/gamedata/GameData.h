@@ -17,4 +17,4 @@
 // - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
 // - What several folders must know of one race stands in RaceSettings.h and BikeGameData.h: the menus and the
 //   network write there, the race reads.
-// - Nothing here draws or makes a sound. Who does so keeps tables of his own by the numbers.
+// - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers.

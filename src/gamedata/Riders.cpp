@@ -174,6 +174,7 @@ void RiderData::FillCommon(BikeGameData& bike, const Experience& ratings) const
     bike.bikeModelIndex = GetBikeModel();
     if (const BikeModelData* model = ::GetBikeModel(GetBikeModel()))
         bike.bikeModel.Set(model->key.Text());
+    bike.bikeNumber.SetClamped(GetNumber());
     bike.cornering.SetClamped(ratings.cornering);
     bike.braking.SetClamped(ratings.braking);
     bike.throttle.SetClamped(ratings.topSpeed);

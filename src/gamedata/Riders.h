@@ -60,7 +60,7 @@ public:
     Country GetCountry() const { return Numbers().country; }
     int GetBikeModel() const { return int(Numbers().bikeModel); }
 
-    // A built-in rider stays as he is
+    // Built-in riders stay as they are
 
     virtual void SetName(std::string_view) {}
     virtual void SetTeamName(std::string_view) {}
@@ -152,7 +152,7 @@ void LoadRiders(ScriptState& script);
 int BuiltInRiderCount();
 /// Null for a number that no rider has.
 BuiltInRiderData* GetBuiltInRider(int index);
-/// The number of a rider by his key, ignoring case; -1 when there is none.
+/// The number of a rider by key, ignoring case; -1 when there is none.
 int FindRiderByName(const char* key);
 /// Whether a built-in rider wears a race number, or nobody may: 0.
 bool IsRaceNumberUsed(int number);

@@ -200,6 +200,7 @@ TEST_F(Choices, RidersFillRaceEntries)
     EXPECT_STREQ(bike.ShortName(), "da Costa Leal");
     EXPECT_STREQ(bike.bikeModel, "gp_okamitsu_om4s");
     EXPECT_EQ(bike.bikeModelIndex, 3);
+    EXPECT_EQ(bike.bikeNumber, 52);
     EXPECT_STREQ(bike.riderTexture, "da_costa");
     EXPECT_FALSE(bike.customBike);
 
