@@ -61,7 +61,7 @@ struct SurfaceLayout
     int levels = 1; ///< each half as large as the one before; 0 takes all down to 1 x 1
     PixelFormat format = PixelFormat::A8R8G8B8;
     bool cube = false;            ///< six faces; width is the edge
-    bool target = false;          ///< can be drawn into
+    bool target = false;          ///< can be drawn into; its colours are then always A8R8G8B8
     bool automaticLevels = false; ///< the smaller levels follow the first one, which is drawn into
     int samples = 0;              ///< for each pixel, when edges are smoothed
 };
@@ -82,7 +82,11 @@ public:
     int LevelWidth(int level) const { return layout.width >> level > 1 ? layout.width >> level : 1; }
     int LevelHeight(int level) const { return layout.height >> level > 1 ? layout.height >> level : 1; }
 
-    /// The pixels of a level, rows without gaps. Of a target in any format: A8R8G8B8.
+    size_t LevelBytes(int level) const;
+    /// False for a texture that nothing was written to yet.
+    bool HasContent() const { return written || layout.target; }
+
+    /// The pixels of a level, rows without gaps.
     std::vector<std::byte> Read(int level = 0, int face = 0) const;
     void Write(std::span<const std::byte> pixels, int level = 0, int face = 0);
 
@@ -91,7 +95,7 @@ private:
     uint32_t name = 0;
     uint32_t serial = 0; ///< never given twice, unlike the name
     SurfaceLayout layout;
-    uint32_t written = 0;              ///< bit i: level i has been written (faces apart)
+    bool written = false;
     mutable bool levelsBehind = false; ///< drawn into since the smaller levels were made
 };
 
@@ -407,6 +411,7 @@ public:
 
 private:
     uint32_t name = 0;
+    int samples = 1; ///< for each pixel of the target that was counted
 };
 
 // The device

@@ -75,8 +75,9 @@ extern RenderStateOverride stateOverride;
 
 /// Takes the bits of `word` that `which` selects; the others stay as they were.
 void ApplyRenderStateBits(uint32_t word, uint32_t which = 0xFFFFFFFF);
-/// The word in force.
+/// The word as it was asked for, and as it is with the changes above.
 uint32_t GetRenderState();
+uint32_t GetRenderStateInForce();
 void SetBlendMode(int mode);
 void SetDepthMode(int mode);
 
@@ -92,6 +93,11 @@ void ResetRenderStateCache();
 /// Switches fog on for the frame. Fully clear at `start`, fully fog at `end`.
 void ApplyFogState(float start, float end);
 bool FogIsActive();
+struct FogRange
+{
+    float start = 0, end = 1;
+};
+const FogRange& GetFogRange();
 /// Channels from 0 to 255. A colour that is remembered comes back with RestoreFogColour().
 void SetFogColour(int red, int green, int blue, bool remember = true);
 void RestoreFogColour();

@@ -62,20 +62,40 @@ struct LightMapPlace
 };
 void SetLightMapPlace(const LightMapPlace& place);
 
-/// The water's own constants; src/view/ fills them in when codes 23 and 24 are drawn.
+/// Called for shader codes 23 and 24: src/view/ sets the water's constants.
 extern void (*WaterConstantsHook)(int shaderCode);
 
-// Between this folder's files
+// For the other files of this folder
 
-/// The vertex program for a code and a number of textures; the first texture with generated coordinates is
-/// found among the bound ones.
-void CommitStreamState(int shaderCode, int stages);
+/// A texture whose coordinates come from the ground.
+struct GroundedStage
+{
+    int stage = -1; ///< none
+    float scale = 0;
+};
+/// Chooses the vertex program of the next draws.
+void CommitStreamState(int shaderCode, int stages, const GroundedStage& grounded = {});
+/// Chooses their pixel program.
 void SelectPixelShader(uint32_t stageBytes);
+
+/// One or two textures under the vertex colour, for passes that the blend mode puts together.
+struct CombinerStages
+{
+    int firstPlace = 0;       ///< coordinates of the first texture; the second one takes the next
+    bool vertexColour = true; ///< off: the textures alone
+    bool vertexAlpha = true;
+    float second = 0; ///< the second texture is multiplied by this; 0: there is none
+};
+void SelectCombiner(const CombinerStages& stages);
+
+void SetStageScroll(int stage, float u, float v);
+/// Sends what the vertex program of the next draw reads and has changed.
+void UploadShaderConstants();
 /// Once a frame.
 void ResetVertexShaderState();
 void ResetPixelShaderState();
 
-/// Numbers that have changed and must reach the shaders with the next draw.
+/// Numbers that the next draw has to work out anew.
 enum ConstantGroup : uint32_t
 {
     CONSTANTS_CAMERA = 0x001,
@@ -87,5 +107,8 @@ enum ConstantGroup : uint32_t
     CONSTANTS_SCALE = 0x040,
     CONSTANTS_OBJECT = 0x080,
     CONSTANTS_TEXTURE = 0x100,
+    CONSTANTS_OF_CAMERA = CONSTANTS_CAMERA | CONSTANTS_VIEW | CONSTANTS_TEXTURE,
+    CONSTANTS_OF_WORLD =
+        CONSTANTS_LIGHT_DIRECTION | CONSTANTS_MATRIX | CONSTANTS_FOG | CONSTANTS_OBJECT | CONSTANTS_TEXTURE,
 };
 void InvalidateConstants(uint32_t groups);

@@ -5,6 +5,7 @@
 #include "render/DisplaySettings.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 class Loader;
@@ -99,6 +100,8 @@ private:
 
 /// Draws go into this surface from now on. Without a depth surface of its own, depth tests are off.
 void BindRenderTarget(const platform::Surface& colour, const platform::Surface* depth);
+/// The surface that draws go into.
+const platform::Surface& GetBoundTarget();
 /// The depth format of the target in use, or of the custom target.
 platform::PixelFormat GetMainDepthFormat();
 
@@ -137,7 +140,7 @@ void ComputeTextureBudget();
 /// The smaller copies of the frame that bloom works on; null when there is no bloom.
 struct PostEffectTargets
 {
-    RenderTarget *half = nullptr, *quarter = nullptr, *otherQuarter = nullptr;
+    std::unique_ptr<RenderTarget> half, quarter, otherQuarter;
 };
 extern PostEffectTargets postEffectTargets;
 void CreatePostEffectTargets();

@@ -26,8 +26,10 @@ enum StageOperation : uint8_t
     STAGE_GLASS = 0x0D,
     STAGE_WET = 0x0E,
     STAGE_SUNNY = 0x0F,
+    STAGE_NORMAL_MAP = 0x1B,
     STAGE_POINT = 0x13, ///< needs no pixel shader
 };
+/// Added to the operation.
 constexpr uint8_t STAGE_VERTEX_ALPHA = 0x20; ///< alpha comes from the vertex colour as well
 constexpr uint8_t STAGE_CONSTANT = 0x40;
 constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
@@ -61,5 +63,11 @@ void UnbindStage(int stage);
 /// Once a frame.
 void ResetTextureStageCache();
 
-/// Makes detail textures blurrier (above 0) or sharper until the next frame or call.
-void UpdateMipBias(float extra);
+/// Added to the level that a texture is read from: above 0 is blurrier.
+struct MipBias
+{
+    float normal = 0, detail = 0, sharp = 0;
+};
+extern MipBias mipBias;
+/// Works it out anew, with something more for detail textures.
+void UpdateMipBias(float extra = 0);

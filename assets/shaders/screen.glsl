@@ -1,0 +1,109 @@
+// Passes over the whole picture.
+
+// ---- Bloom -----------------------------------------------------------------------------------------------------
+
+// What is brighter than the threshold (register 0), scaled (1); alpha marks what glows by itself (2).
+vec4 bloom_extract()
+{
+    vec4 texel = texture(stage0, place[0].xy);
+    return vec4(max(texel.rgb - c[0].x, 0.0) * c[1].x + texel.rgb * texel.a * c[2].x, 1.0);
+}
+
+// Thirteen places (registers 0 to 12) and their weights (13 to 25).
+vec4 bloom_blur()
+{
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 13; ++i)
+        sum += texture(stage0, place[0].xy + c[i].xy).rgb * c[13 + i].x;
+    return vec4(sum, 1.0);
+}
+
+vec4 bloom_combine()
+{
+    vec4 scene = texture(stage0, place[0].xy);
+    return vec4((scene.rgb + texture(stage1, place[1].xy).rgb * c[0].rgb) * Tint(), colour[0].a);
+}
+
+vec4 bloom_combine_grain()
+{
+    vec4 picture = bloom_combine();
+    return Grain(picture, stage2, place[2]);
+}
+
+vec4 glow_extract()
+{
+    vec4 texel = texture(stage0, place[0].xy);
+    return vec4(texel.rgb * texel.a, 1.0);
+}
+
+vec4 add_glow()
+{
+    return vec4(texture(stage0, place[0].xy).rgb + texture(stage1, place[1].xy).rgb, 1.0);
+}
+
+vec4 add_glow_and_grain()
+{
+    return Grain(add_glow(), stage2, place[2]);
+}
+
+// ---- Averages --------------------------------------------------------------------------------------------------
+
+vec4 average()
+{
+    return (texture(stage0, place[0].xy) + texture(stage1, place[1].xy) + texture(stage2, place[2].xy) +
+            texture(stage3, place[3].xy)) * 0.25;
+}
+
+// The vertex colour holds the weights.
+vec4 weighted_average()
+{
+    return texture(stage0, place[0].xy) * colour[0].r + texture(stage1, place[1].xy) * colour[0].g +
+           texture(stage2, place[2].xy) * colour[0].b + texture(stage3, place[3].xy) * colour[0].a;
+}
+
+vec4 depth_of_field()
+{
+    return weighted_average();
+}
+
+// The road's grain under a fast camera. Two pictures of it, blurred along neighbouring directions, and the sharp one
+// twice; vertex alpha leads from the first to the second, red to the sharp ones.
+vec4 detailblur()
+{
+    vec4 blurred = mix(texture(stage0, place[0].xy), texture(stage1, place[1].xy), colour[0].a);
+    vec4 plain = (texture(stage2, place[2].xy) + texture(stage3, place[3].xy)) * 0.5;
+    return mix(blurred, plain, colour[0].r) * c[0];
+}
+
+// ---- Others ----------------------------------------------------------------------------------------------------
+
+// The sky moves between two pictures.
+vec4 sky()
+{
+    vec4 near = texture(stage0, place[0].xy), far = texture(stage1, place[1].xy);
+    return vec4(mix(near.rgb, far.rgb, far.a) * Tint(), 1.0);
+}
+
+vec4 raidtween()
+{
+    return texture(stage0, place[0].xy);
+}
+
+// Light from a picture of directions; the vertex colour is the light's.
+vec4 dot3()
+{
+    vec4 texel = texture(stage0, place[0].xy);
+    vec3 bump = texture(stage1, place[1].xy).xyz * 2.0 - 1.0;
+    return vec4(texel.rgb * max(dot(bump, colour[0].rgb * 2.0 - 1.0), 0.0) * 2.0, texel.a * colour[0].a);
+}
+
+// The finished scene: tinted by the vertex colour, its alpha laying it over the frame before.
+vec4 tex_gouraudalpha_rgb()
+{
+    return vec4(texture(stage0, place[0].xy).rgb * Tint(), colour[0].a);
+}
+
+vec4 tex_grain()
+{
+    return Grain(tex_gouraudalpha_rgb(), stage1, place[1]);
+}

@@ -1,0 +1,298 @@
+// Vertex programs. Each family below has one function, which the maker of the shader files calls. It puts two numbers
+// ahead of this file: `stages`, the textures of the draw, and `grounded`, the one that lies on the ground (or -1).
+//
+// A program reads what a vertex has (inPosition, inNormal, inColour, inBlendWeight, inTangent, inTexture[0..3]) and
+// sets `position`, `colour[0..1]`, `place[0..3]` (where each texture is looked up) and `pointSize`.
+
+// What the game keeps in the registers.
+#define lightScale c[1].x        // 0.5: textures are doubled against vertex colours
+#define camera c[3].xyz
+#define sideways c[4].xyz        // to the viewer's right or left, level with the ground
+#define environmentLevel c[5].x
+#define ambient c[6].rgb
+#define diffuse c[7].rgb
+#define lightDirection c[8].xyz  // towards the light, in the object's space
+#define transform(i) c[9 + i]
+#define fogPlane c[13]
+#define meshFactor c[14].z
+#define skinScale c[14].w        // 1 over it
+#define groundScale c[15].xy     // of coordinates that come from the ground
+#define down c[15].xyz           // bikes: the way to the ground, in the object's space
+#define lampPosition c[16].xyz
+#define lightMapU c[17]
+#define lightMapV c[18]
+#define fresnelScale c[19].x
+#define fresnelBias c[19].y
+#define fresnelPower c[19].z
+#define eye c[20].xyz            // in the object's space
+#define objectSide c[21].xyz     // the viewer's sideways axis, in the object's space
+#define objectUp c[22].xyz       // the way up, in the object's space
+#define bone(i) c[24 + i]        // three registers each
+#define scroll(i) c[25 + i].xy
+
+vec4 ToScreen(vec4 point)
+{
+    return vec4(dot(transform(0), point), dot(transform(1), point), dot(transform(2), point),
+                dot(transform(3), point));
+}
+
+vec3 point; // where the vertex stands, in the object's space
+void Stand(vec3 at)
+{
+    point = at;
+    position = ToScreen(vec4(point, 1.0));
+}
+
+void Fog()
+{
+    fog = dot(fogPlane, vec4(point, 1.0));
+}
+
+vec4 Place(int set, int stage)
+{
+    return vec4(inTexture[set].xy + scroll(stage), 0.0, 1.0);
+}
+
+// Where a mirrored picture of the surroundings is looked up: the sky is its top, the ground its bottom.
+vec4 Mirrored(vec3 normal)
+{
+    vec3 seen = reflect(normalize(point - eye), normal);
+    return vec4(0.5 + 0.5 * dot(seen, objectSide), 0.5 - 0.5 * dot(seen, objectUp), 0.0, 1.0);
+}
+
+float Fresnel(vec3 normal)
+{
+    float facing = abs(dot(normalize(eye - point), normal));
+    return clamp(fresnelBias + fresnelScale * pow(1.0 - facing, max(fresnelPower, 1.0)), 0.0, 1.0);
+}
+
+// ---- The track -----------------------------------------------------------------------------------------------
+
+void Flat()
+{
+    Stand(inPosition.xyz);
+    for (int i = 0; i < stages; ++i)
+        place[i] = Place(i, i);
+}
+
+void Gouraud()
+{
+    Flat();
+    colour[0] = inColour;
+}
+
+// The texture that lies on the ground has no coordinates in the vertex, and neither has the mirror of a road.
+void PlaceAround(int mirror)
+{
+    for (int i = 0, set = 0; i < stages; ++i)
+        if (i == grounded)
+            place[i] = vec4(point.xz * groundScale + scroll(i), 0.0, 1.0);
+        else if (i != mirror)
+            place[i] = Place(set++, i);
+}
+
+void Grounded()
+{
+    Gouraud();
+    PlaceAround(-1);
+}
+
+// A road that mirrors what stands on it. Texture 1 is the mirrored scene as the viewer sees it, upside down.
+void Wet()
+{
+    Gouraud();
+    PlaceAround(1);
+    place[1] = vec4(position.w + position.x, position.w + position.y, 0.0, 2.0 * position.w);
+}
+
+// A dry road that shines against the light. Texture 1 is the sky.
+void Sunny()
+{
+    Gouraud();
+    PlaceAround(1);
+    vec3 seen = normalize(point - camera);
+    float glance = pow(1.0 - abs(seen.y), 4.0);
+    place[1] = vec4(0.5 + 0.5 * dot(seen, sideways), 0.5 - 0.5 * abs(seen.y), 0.0, 1.0);
+    colour[1] = vec4(glance);
+}
+
+// Windows. Texture 1 is what they mirror.
+void Glass()
+{
+    Gouraud();
+    vec3 seen = reflect(normalize(point - camera), inNormal);
+    if (stages > 1)
+        place[1] = vec4(0.5 + 0.5 * dot(seen, sideways), 0.5 - 0.5 * seen.y, 0.0, 1.0);
+}
+
+// Flat pictures that turn to the viewer: trees, people. The fourth number of the position is the way sideways.
+void FaceMe()
+{
+    Stand(inPosition.xyz + sideways * inPosition.w);
+    colour[0] = inColour;
+    place[0] = Place(0, 0);
+}
+
+void SeaFloor()
+{
+    Gouraud();
+    float depth = max(c[31].x - point.y, 0.0);
+    colour[1] = vec4(exp(-depth * c[32].x)); // how much of the floor is still seen through the water
+}
+
+// ---- Lit things ----------------------------------------------------------------------------------------------
+
+vec3 Light(vec3 normal)
+{
+    return (ambient + diffuse * max(dot(normal, lightDirection), 0.0)) * lightScale;
+}
+
+void Lit()
+{
+    Flat();
+    colour[0] = vec4(Light(inNormal), 1.0);
+}
+
+void Specular()
+{
+    Lit();
+    vec3 halfway = normalize(normalize(eye - point) + lightDirection);
+    colour[1] = vec4(pow(max(dot(inNormal, halfway), 0.0), 16.0));
+}
+
+// ---- Bikes and riders ----------------------------------------------------------------------------------------
+// Texture 0 is the livery, 1 the light on the track, 2 what the paint mirrors, 3 a normal map or damage.
+
+void Painted(vec3 normal, vec3 tangent)
+{
+    vec3 halfway = normalize(normalize(eye - point) + lightDirection);
+    float shade = 0.85 - 0.15 * dot(normal, down); // less light comes from the road than from the sky
+    colour[0] = vec4(Light(normal) * shade * inColour.rgb * 2.0, inColour.a);
+    colour[1] = vec4(vec3(pow(max(dot(normal, halfway), 0.0), 24.0)), Fresnel(normal) * environmentLevel);
+
+    place[0] = vec4(inTexture[0].xy, 0.0, 1.0);
+    place[1] = vec4(dot(lightMapU, vec4(point, 1.0)), dot(lightMapV, vec4(point, 1.0)), 0.0, 1.0);
+    place[2] = Mirrored(normal);
+    // The light as the surface sees it, for the normal map: along the tangent, across it, and straight up.
+    vec3 across = cross(normal, tangent);
+    place[3] = vec4(inTexture[0].xy, dot(lightDirection, tangent), dot(lightDirection, across));
+}
+
+void Bike()
+{
+    Stand(inPosition.xyz);
+    Painted(inNormal, inTangent.xyz * 2.0 - 1.0);
+    place[0].xy += scroll(0);
+}
+
+// Red and green of the blend weights name two bones, blue is the weight of the first.
+vec3 Boned(vec4 at)
+{
+    ivec2 first = ivec2(inBlendWeight.rg * 255.0 + 0.5) * 3;
+    vec3 one = vec3(dot(bone(first.x), at), dot(bone(first.x + 1), at), dot(bone(first.x + 2), at));
+    vec3 other = vec3(dot(bone(first.y), at), dot(bone(first.y + 1), at), dot(bone(first.y + 2), at));
+    return mix(other, one, inBlendWeight.b);
+}
+vec3 BonedDirection(vec3 direction)
+{
+    return normalize(Boned(vec4(direction, 0.0)));
+}
+
+void Animated()
+{
+    Stand(Boned(vec4(inPosition.xyz, 1.0)));
+    if (stages > 0)
+        Painted(BonedDirection(inNormal), BonedDirection(inTangent.xyz * 2.0 - 1.0));
+}
+
+// ---- Shadows and cartoon ---------------------------------------------------------------------------------------
+
+// A volume: what faces away from the light is drawn out along it. The light is as long as the shadow here.
+void Shadow()
+{
+    float away = dot(inNormal, lightDirection) > 0.0 ? 1.0 : 0.0;
+    Stand(inPosition.xyz + lightDirection * away);
+}
+
+void AnimatedShadow()
+{
+    vec3 away = dot(BonedDirection(inNormal), lightDirection) > 0.0 ? lightDirection : vec3(0.0);
+    Stand(Boned(vec4(inPosition.xyz, 1.0)) + away);
+}
+
+// Texture 1 holds the steps of light, texture 2 the ink of the edges.
+void Inked(vec3 normal)
+{
+    colour[0] = vec4(vec3(lightScale), 1.0);
+    place[0] = vec4(inTexture[0].xy, 0.0, 1.0);
+    place[1] = vec4(0.5 + 0.5 * dot(normal, lightDirection), 0.5, 0.0, 1.0);
+    place[2] = vec4(abs(dot(normal, normalize(eye - point))), 0.5, 0.0, 1.0);
+}
+
+void Toon()
+{
+    Stand(inPosition.xyz);
+    Inked(inNormal);
+}
+
+void AnimatedToon()
+{
+    Stand(Boned(vec4(inPosition.xyz, 1.0)));
+    Inked(BonedDirection(inNormal));
+}
+
+// ---- Particles, spray and drops ----------------------------------------------------------------------------------
+
+// A value that changes with age: start, change, change of the change, and a part that differs between particles.
+float AtAge(vec4 curve, float age, float chance)
+{
+    return curve.w + age * (curve.x + age * curve.y) + curve.z * chance;
+}
+
+// Born at inPosition with the velocity inNormal; the card works out the rest of their lives.
+void Particles()
+{
+    float age = c[29].x - inBlendWeight.x, chance = inColour.a;
+    Stand(inPosition.xyz + inNormal * AtAge(c[30], age, chance) + c[32].xyz * AtAge(c[31], age, chance));
+    colour[0].rgb = inColour.rgb + c[33].rgb * age;
+    colour[0].a = clamp(AtAge(c[34], age, chance), 0.0, 1.0) * clamp(AtAge(c[35], age, chance), 0.0, 1.0);
+    pointSize = clamp(AtAge(c[36], age, chance) / max(position.w, 0.01), 0.0, c[37].x);
+}
+
+// The ribbon of spray behind a wheel: it grows wider along inNormal and fades.
+void WaterTrail()
+{
+    float age = max(c[41].x - inTexture[0].x, 0.0);
+    Stand(inPosition.xyz + inNormal * (c[41].z + c[41].y * sqrt(age)));
+    float strength = clamp(age * c[40].y, 0.0, 1.0) * clamp(1.0 - age * c[40].x, 0.0, 1.0);
+    colour[0] = vec4(c[40].zzz, c[40].w * strength * inBlendWeight.x);
+    place[0] = vec4(inTexture[1].x, inTexture[0].x, 0.0, 1.0);
+}
+
+// A drop on the lens: place, size and alpha in the position; direction and length of its streak in the normal;
+// the corner in texture 0.
+void Droplets()
+{
+    vec2 corner = (inTexture[0].xy - 0.5) * inPosition.z;
+    vec2 along = inNormal.xy, across = vec2(along.y, -along.x);
+    Stand(vec3(inPosition.xy + across * corner.x + along * corner.y * max(inNormal.z, 1.0), 0.0));
+    colour[0] = vec4(vec3(lightScale), inPosition.w);
+    place[0] = vec4(inTexture[0].xy, along);
+    place[2] = vec4(position.w + position.x, position.w - position.y, 0.0, 2.0 * position.w);
+}
+
+// ---- Water -----------------------------------------------------------------------------------------------------
+
+// A grid that lies before the viewer. The track's file gives the size of its picture (33) and of its waves (34).
+void Water()
+{
+    vec4 at = vec4(inPosition.xyz, 1.0);
+    Stand(vec3(dot(c[37], at), dot(c[38], at), dot(c[39], at)));
+    vec3 seen = normalize(point - eye);
+    float glint = max(dot(reflect(seen, vec3(0.0, 1.0, 0.0)), normalize(lightDirection)), 0.0);
+    colour[0] = vec4(vec3(lightScale), inTexture[0].x);
+    colour[1] = vec4(vec3(pow(glint, c[30].x)), abs(seen.y));
+    place[0] = vec4(point.xz * c[33].xy, 0.0, 1.0);
+    place[1] = vec4(point.xz * c[34].xy, 0.0, 1.0);
+    place[2] = vec4(position.xy * c[21].xy + position.w * c[21].zw, 0.0, position.w);
+}

@@ -1,0 +1,59 @@
+#pragma once
+// Inside the platform layer: the OpenGL context and what the files of the graphics device share.
+
+#include "platform/Graphics.h"
+
+#include <epoxy/gl.h>
+
+#include <utility>
+
+namespace platform
+{
+/// Makes the context in the open window, once. False when the machine can't.
+bool OpenContext();
+bool ContextIsOpen();
+void CloseContext();
+
+/// Calls the driver on behalf of a draw and counts it.
+template <class Function, class... Arguments>
+void Send(Function function, Arguments... arguments)
+{
+    ++graphicsCounters.calls;
+    function(arguments...);
+}
+
+struct SurfaceAccess
+{
+    static GLuint Name(const Surface& s) { return s.name; }
+    static uint32_t Serial(const Surface& s) { return s.serial; }
+    static void MarkDrawnInto(const Surface& s) { s.levelsBehind = s.layout.automaticLevels; }
+    static bool TakeLevelsBehind(const Surface& s) { return std::exchange(s.levelsBehind, false); }
+};
+struct BufferAccess
+{
+    static GLuint Name(const Buffer& b) { return b.name; }
+    static uint32_t Serial(const Buffer& b) { return b.serial; }
+};
+struct ShaderAccess
+{
+    static GLuint Name(const Shader& s) { return s.name; }
+    static uint32_t Serial(const Shader& s) { return s.serial; }
+};
+
+uint32_t NextSerial();
+GLenum TextureTarget(const SurfaceLayout& layout);
+
+/// The framebuffer of a pair of surfaces; null for one that is missing.
+GLuint GetFramebuffer(const Surface* colour, const Surface* depth);
+/// What was remembered of things that are gone.
+void ForgetSurface(uint32_t serial);
+void ForgetBuffer(uint32_t serial);
+void ForgetShader(uint32_t serial);
+/// The texture units were used for something else than a draw.
+void ForgetBoundTexture();
+/// Another framebuffer was bound than the target's.
+void ForgetTarget();
+int SamplesOfTarget();
+/// A copy with one sample for each pixel.
+Surface ResolveSamples(const Surface& surface);
+}

@@ -1,0 +1,262 @@
+// Shader programs: two halves, linked when a draw first pairs them.
+
+#include "platform/GraphicsShaders.h"
+
+#include "platform/Gl.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+
+namespace platform
+{
+// What every vertex program may name, and the one ending behind all of them: points become squares, pixel
+// centres move from whole numbers to halves, the picture is turned upside down (its first row in memory is
+// the top), and depth 0 to 1 becomes -1 to 1.
+static constexpr char vertexPreamble[] = R"(#version 330 core
+layout(location = 0) in vec4 inPosition;
+layout(location = 1) in vec3 inNormal;
+layout(location = 2) in vec4 inColour;
+layout(location = 3) in vec4 inBlendWeight;
+layout(location = 4) in vec4 inTangent;
+layout(location = 5) in vec4 inTexture[4];
+uniform vec4 vertexConstants[96];
+uniform vec4 screen; // half a pixel in x and y; for points the size of a pixel, else 0
+#define c vertexConstants
+
+vec4 position = vec4(0.0, 0.0, 0.0, 1.0); // in clip space
+float pointSize = 1.0;                    // pixels
+out vec4 colour[2];
+out float fog; // 1 is clear
+out vec4 place[4];
+#line 1
+)";
+static constexpr char vertexEnding[] = R"(
+void main()
+{
+    colour = vec4[2](vec4(1.0), vec4(0.0));
+    fog = 1.0;
+    place = vec4[4](vec4(0.0), vec4(0.0), vec4(0.0), vec4(0.0));
+    vertex();
+    colour[0] = clamp(colour[0], 0.0, 1.0);
+    colour[1] = clamp(colour[1], 0.0, 1.0);
+    fog = clamp(fog, 0.0, 1.0);
+    vec2 at = position.xy;
+    if (screen.z != 0.0)
+    {
+        vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
+        at += (corner * 2.0 - 1.0) * vec2(screen.z, -screen.w) * pointSize * position.w;
+        place[0] = vec4(corner, 0.0, 1.0);
+    }
+    gl_Position = vec4(at.x + position.w * screen.x, position.w * screen.y - at.y,
+                       2.0 * position.z - position.w, position.w);
+}
+)";
+
+// The same for pixel programs. The ending tests alpha, then lays fog over the colour.
+static constexpr char pixelPreamble[] = R"(#version 330 core
+in vec4 colour[2];
+in float fog;
+in vec4 place[4];
+uniform sampler2D stage0, stage1, stage2, stage3;
+uniform vec4 pixelConstants[32];
+uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below
+#define c pixelConstants
+
+out vec4 result;
+#line 1
+)";
+static constexpr char pixelEnding[] = R"(
+void main()
+{
+    result = clamp(pixel(), 0.0, 1.0);
+    float alpha = floor(result.a * 255.0 + 0.5);
+    if (alpha < ending[1].x || alpha >= ending[1].y)
+        discard;
+    result.rgb = mix(ending[0].rgb, result.rgb, ending[0].a != 0.0 ? fog : 1.0);
+}
+)";
+
+Shader::Shader(Stage stage, std::string_view text, std::string* error)
+{
+    if (!ContextIsOpen())
+        return;
+    const bool isVertex = stage == Stage::Vertex;
+    const char* const parts[] = {isVertex ? vertexPreamble : pixelPreamble, text.data(),
+                                 isVertex ? vertexEnding : pixelEnding};
+    const GLint lengths[] = {-1, GLint(text.size()), -1};
+    name = glCreateShader(isVertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
+    glShaderSource(name, 3, parts, lengths);
+    glCompileShader(name);
+
+    GLint compiled = 0;
+    glGetShaderiv(name, GL_COMPILE_STATUS, &compiled);
+    if (compiled)
+    {
+        serial = NextSerial();
+        return;
+    }
+    char log[2048] = "";
+    glGetShaderInfoLog(name, sizeof log, nullptr, log);
+    if (error)
+        *error = log;
+    glDeleteShader(name);
+    name = 0;
+}
+
+Shader& Shader::operator=(Shader&& other) noexcept
+{
+    std::swap(name, other.name);
+    std::swap(serial, other.serial);
+    return *this;
+}
+
+Shader::~Shader()
+{
+    if (!name || !ContextIsOpen())
+        return;
+    ForgetShader(serial);
+    glDeleteShader(name);
+}
+
+// Registers. Programs keep uniforms of their own, so each one remembers which state of the registers it has.
+
+struct Registers
+{
+    float values[VertexConstantCount * 4] = {};
+    uint32_t version = 1;
+
+    void Set(int first, std::span<const float> from, int count)
+    {
+        if (first < 0 || first * 4 + int(from.size()) > count * 4 ||
+            std::memcmp(values + first * 4, from.data(), from.size_bytes()) == 0)
+            return;
+        std::memcpy(values + first * 4, from.data(), from.size_bytes());
+        ++version;
+    }
+};
+static Registers vertexRegisters, pixelRegisters, screenRegisters, endingRegisters;
+
+void SetVertexConstants(int first, std::span<const float> values)
+{
+    vertexRegisters.Set(first, values, VertexConstantCount);
+}
+void SetPixelConstants(int first, std::span<const float> values)
+{
+    pixelRegisters.Set(first, values, PixelConstantCount);
+}
+void SetScreenConstants(const float (&values)[4])
+{
+    screenRegisters.Set(0, values, 1);
+}
+void SetEndingConstants(const float (&values)[8])
+{
+    endingRegisters.Set(0, values, 2);
+}
+
+// Programs
+
+struct Uniforms
+{
+    const Registers* source = nullptr;
+    GLint location = -1;
+    GLsizei count = 0; ///< registers that the program reads, from the first one
+    uint32_t version = 0;
+};
+
+struct Program
+{
+    uint32_t vertexSerial = 0, pixelSerial = 0;
+    GLuint name = 0;
+    Uniforms uniforms[4];
+};
+
+static std::vector<Program>& Programs()
+{
+    static auto& programs = *new std::vector<Program>; // outlives every static shader
+    return programs;
+}
+static size_t current = size_t(-1);
+
+static Uniforms FindUniforms(GLuint program, const char* name, const Registers& source)
+{
+    Uniforms uniforms{.source = &source};
+    GLuint index = GL_INVALID_INDEX;
+    glGetUniformIndices(program, 1, &name, &index);
+    if (index == GL_INVALID_INDEX)
+        return uniforms;
+    glGetActiveUniformsiv(program, 1, &index, GL_UNIFORM_SIZE, &uniforms.count);
+    uniforms.location = glGetUniformLocation(program, name);
+    return uniforms;
+}
+
+static void Link(const Shader& vertex, const Shader& pixel)
+{
+    Program program;
+    program.vertexSerial = ShaderAccess::Serial(vertex);
+    program.pixelSerial = ShaderAccess::Serial(pixel);
+    program.name = glCreateProgram();
+    glAttachShader(program.name, ShaderAccess::Name(vertex));
+    glAttachShader(program.name, ShaderAccess::Name(pixel));
+    glLinkProgram(program.name);
+    glDetachShader(program.name, ShaderAccess::Name(vertex));
+    glDetachShader(program.name, ShaderAccess::Name(pixel));
+    glUseProgram(program.name);
+    const char* const stages[] = {"stage0", "stage1", "stage2", "stage3"};
+    for (int i = 0; i < TextureStages; ++i)
+        glUniform1i(glGetUniformLocation(program.name, stages[i]), i);
+    program.uniforms[0] = FindUniforms(program.name, "vertexConstants", vertexRegisters);
+    program.uniforms[1] = FindUniforms(program.name, "pixelConstants", pixelRegisters);
+    program.uniforms[2] = FindUniforms(program.name, "screen", screenRegisters);
+    program.uniforms[3] = FindUniforms(program.name, "ending", endingRegisters);
+    Programs().push_back(program);
+    ++graphicsCounters.programsLinked;
+}
+
+static bool IsPair(const Program& program, const Shader& vertex, const Shader& pixel)
+{
+    return program.vertexSerial == ShaderAccess::Serial(vertex) &&
+           program.pixelSerial == ShaderAccess::Serial(pixel);
+}
+
+void UseProgram(const Shader& vertex, const Shader& pixel)
+{
+    std::vector<Program>& programs = Programs();
+    if (current >= programs.size() || !IsPair(programs[current], vertex, pixel))
+    {
+        const auto found =
+            std::find_if(programs.begin(), programs.end(),
+                         [&](const Program& program) { return IsPair(program, vertex, pixel); });
+        current = size_t(found - programs.begin());
+        if (found == programs.end())
+            Link(vertex, pixel);
+        else
+            Send(glUseProgram, programs[current].name);
+    }
+    for (Uniforms& uniforms : programs[current].uniforms)
+        if (uniforms.count && uniforms.version != uniforms.source->version)
+        {
+            Send(glUniform4fv, uniforms.location, uniforms.count, uniforms.source->values);
+            uniforms.version = uniforms.source->version;
+        }
+}
+
+void ForgetShader(uint32_t serial)
+{
+    std::erase_if(Programs(),
+                  [&](const Program& program)
+                  {
+                      const bool gone = program.vertexSerial == serial || program.pixelSerial == serial;
+                      if (gone)
+                          glDeleteProgram(program.name);
+                      return gone;
+                  });
+    current = size_t(-1);
+}
+
+void ForgetPrograms()
+{
+    Programs().clear();
+    current = size_t(-1);
+}
+}

@@ -1,0 +1,18 @@
+#pragma once
+// Inside the platform layer: programs as a draw uses them.
+
+#include "platform/Graphics.h"
+
+namespace platform
+{
+/// Makes the pair current, with all registers up to date.
+void UseProgram(const Shader& vertex, const Shader& pixel);
+
+/// Half a pixel in x and y, then the size of a pixel for points; zero for other shapes.
+void SetScreenConstants(const float (&values)[4]);
+/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not.
+void SetEndingConstants(const float (&values)[8]);
+
+/// The context is gone, and every program with it.
+void ForgetPrograms();
+}

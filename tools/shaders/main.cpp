@@ -1,0 +1,163 @@
+// Writes the game's shader files from the sources in assets/shaders/:
+//
+//     shaders SOURCES DATA      writes DATA/vshader/*.vso and DATA/pshader/*.pso
+//
+// A vertex program is vertex.glsl and a call of its family's function. A pixel program is pixel.glsl and one
+// call for each stage, unless one of the sources has a function of the program's own name.
+
+#include "render/ShaderTables.h"
+#include "render/TextureStages.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <set>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+
+namespace fs = std::filesystem;
+
+static std::string ReadText(const fs::path& path)
+{
+    std::ifstream file(path);
+    if (!file)
+        throw std::runtime_error("can't read " + path.string());
+    std::ostringstream text;
+    text << file.rdbuf();
+    return text.str();
+}
+
+static void WriteText(const fs::path& path, const std::string& text)
+{
+    fs::create_directories(path.parent_path());
+    if (!(std::ofstream(path) << text))
+        throw std::runtime_error("can't write " + path.string());
+}
+
+// Vertex programs
+
+/// By shader code; codes 3, 5 and 7 are 2, 4 and 6 with a texture that lies on the ground.
+static constexpr const char* families[] = {
+    "",          "Flat",         "Gouraud",  "Grounded",   "Wet",
+    "Wet",       "Sunny",        "Sunny",    "Glass",      "Lit",
+    "Specular",  "Bike",         "Animated", "Shadow",     "AnimatedShadow",
+    "Toon",      "AnimatedToon", "FaceMe",   "WaterTrail", "Droplets",
+    "Particles", "Gouraud",      "Bike",     "Water",      "SeaFloor"};
+
+static std::string MakeVertexProgram(const VertexProgramRecord& record, const std::string& source)
+{
+    const bool isGrounded = record.key.code == 3 || record.key.code == 5 || record.key.code == 7;
+    std::ostringstream text;
+    text << "const int stages = " << int(record.key.stages) << ";\n"
+         << "const int grounded = " << (isGrounded ? int(record.key.generated) : -1) << ";\n"
+         << source << "\nvoid vertex()\n{\n    " << families[record.key.code] << "();\n"
+         << (record.key.fog ? "    Fog();\n" : "") << "}\n";
+    return text.str();
+}
+
+// Pixel programs
+
+struct Operation
+{
+    int code;
+    const char* first; ///< as the first texture
+    const char* later; ///< over the ones below
+};
+static constexpr Operation operations[] = {
+    {0x01, "Texture", "Over"}, {0x02, "", "Multiply"}, {0x03, "", "MultiplyTwice"},
+    {0x04, "", "Screen"},      {0x05, "", "Add"},      {0x07, "", "AlphaMultiply"},
+    {0x09, "Colour", ""},      {0x0C, "", "Shade"},    {0x0D, "", "Glass"},
+    {0x0E, "", "Wet"},         {0x0F, "", "Sunny"},    {0x12, "", "MotionBlur"},
+    {0x13, "Texture", ""},     {0x14, "Texture", ""},  {0x15, "", "Particles"},
+    {0x16, "Unlit", ""},       {0x18, "", "Grain"},    {0x1C, "Unlit", "EmissiveOver"},
+};
+
+static std::string FunctionOf(int stage, int byte)
+{
+    for (const Operation& operation : operations)
+    {
+        if (operation.code != (byte & 0x1F))
+            continue;
+        std::string name = stage == 0 ? operation.first : operation.later;
+        if (name == "Over" && byte & STAGE_VERTEX_ALPHA)
+            name = "OverByVertex";
+        if (name == "Over" && byte & STAGE_CONSTANT)
+            name = "OverByRegister";
+        if (!name.empty())
+            return name;
+    }
+    throw std::runtime_error("no function for operation " + std::to_string(byte & 0x1F) + " at stage " +
+                             std::to_string(stage));
+}
+
+static std::string CallStages(uint32_t key)
+{
+    std::ostringstream calls;
+    calls << "    vec4 made = colour[0];\n";
+    for (int stage = 0; stage < 4; ++stage)
+    {
+        const int byte = key >> 8 * stage & (stage == 0 ? 0x7F : 0xFF);
+        if (!byte)
+            break;
+        calls << "    made = " << FunctionOf(stage, byte) << "(" << (stage ? "made, " : "") << "stage"
+              << stage << ", place[" << stage << "]);\n";
+        if (stage == 0 && byte & STAGE_VERTEX_ALPHA)
+            calls << "    made.a *= colour[0].a;\n";
+    }
+    calls << "    return made;\n";
+    return calls.str();
+}
+
+static std::string MakePixelProgram(const PixelProgramRecord& record, const std::string& stages,
+                                    const std::vector<std::string>& others)
+{
+    std::string name = record.name; // fog comes by itself, behind every program
+    if (name.ends_with("_fog"))
+        name.erase(name.size() - 4);
+    const auto hasFunction = [&](const std::string& source)
+    { return source.find("vec4 " + name + "()") != std::string::npos; };
+
+    const auto other = std::find_if(others.begin(), others.end(), hasFunction);
+    const bool isOwn = hasFunction(stages) || other != others.end();
+    return stages + (other != others.end() ? *other : "") + "\nvec4 pixel()\n{\n" +
+           (isOwn ? "    return " + name + "();\n" : CallStages(record.key)) + "}\n";
+}
+
+static void MakeAll(const fs::path& sources, const fs::path& data)
+{
+    const std::string vertex = ReadText(sources / "vertex.glsl"), pixel = ReadText(sources / "pixel.glsl");
+    std::vector<std::string> others;
+    for (const char* name : {"bikes.glsl", "screen.glsl", "water.glsl"})
+        others.push_back(ReadText(sources / name));
+
+    std::set<std::string> written; // some programs serve several kinds of draws; the first one shapes them
+    for (const VertexProgramRecord& record : vertexPrograms)
+        if (written.insert(record.name).second)
+            WriteText(data / "vshader" / (std::string(record.name) + ".vso"),
+                      MakeVertexProgram(record, vertex));
+    written.clear();
+    for (const PixelProgramRecord& record : pixelPrograms)
+        if (written.insert(record.name).second)
+            WriteText(data / "pshader" / (std::string(record.name) + ".pso"),
+                      MakePixelProgram(record, pixel, others));
+}
+
+int main(int argumentCount, char** arguments)
+{
+    if (argumentCount != 3)
+    {
+        std::cerr << "shaders SOURCES DATA\n";
+        return 2;
+    }
+    try
+    {
+        MakeAll(arguments[1], arguments[2]);
+    }
+    catch (const std::exception& error)
+    {
+        std::cerr << "shaders: " << error.what() << "\n";
+        return 1;
+    }
+}
