@@ -8,6 +8,6 @@ namespace platform
 /// The game's window, or null.
 SDL_Window* SdlWindow();
 
-/// Receives every event that the window does not use: controllers that come and go, their buttons and axes.
+/// Sees every event before the window does; keyboard, mouse and pads are followed here.
 extern void (*DeviceEventSink)(const SDL_Event& event);
 }

@@ -175,10 +175,10 @@ bool PollEvent(Event& event)
     SDL_Event from;
     while (SDL_PollEvent(&from))
     {
-        if (Translate(from, event))
-            return true;
         if (DeviceEventSink)
             DeviceEventSink(from);
+        if (Translate(from, event))
+            return true;
     }
     return false;
 }

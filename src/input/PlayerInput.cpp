@@ -1,0 +1,112 @@
+#include "input/PlayerInput.h"
+
+#include "input/ControllerMapping.h"
+#include "input/KeyRing.h"
+
+#include <algorithm>
+
+std::array<PCJoystickInput, PlayerCount> PlayerInputs;
+
+static ControlMaps controlMaps;
+static int pollCount = 0;
+
+void PCJoystickInput::Reset(int newPlayer)
+{
+    Clear();
+    player = newPlayer;
+    drag = false;
+    devices.clear();
+    for (const platform::DeviceId& id : ReadControllerMapping(player))
+        AddDevice(id);
+}
+
+void PCJoystickInput::AddDevice(const platform::DeviceId& id)
+{
+    devices.emplace_back(id, controlMaps.Get(MapUserName(player, drag), id));
+    if (id == platform::MouseId)
+        platform::CaptureMouse(true);
+}
+
+void PCJoystickInput::Poll()
+{
+    static_cast<RiderInput&>(*this) = {};
+    for (HardwareDevice& device : devices)
+        MergeInput(*this, device.Poll());
+    UpdateEdges(false);
+}
+
+void PCJoystickInput::Release()
+{
+    Clear();
+    for (HardwareDevice& device : devices)
+        device.Release();
+}
+
+bool PCJoystickInput::IsConnected() const
+{
+    return std::any_of(devices.begin(), devices.end(),
+                       [](const HardwareDevice& device) { return device.connected; });
+}
+
+void PCJoystickInput::SetForceFeedback(float small, float large)
+{
+    forceFeedbackAge = 0;
+    for (HardwareDevice& device : devices)
+        device.SetRumble(small, large);
+}
+
+void PCJoystickInput::SetMappingMode(bool newDrag)
+{
+    if (drag == newDrag)
+        return;
+    drag = newDrag;
+    for (HardwareDevice& device : devices)
+        device.map = controlMaps.Get(MapUserName(player, drag), device.id);
+}
+
+void OpenInput()
+{
+    platform::OpenDevices();
+    controlMaps = LoadControlMaps();
+    bool keyboard = false;
+    for (int player = 0; player < PlayerCount; ++player)
+    {
+        PlayerInputs[player].Reset(player);
+        for (const HardwareDevice& device : PlayerInputs[player].devices)
+            keyboard |= device.id == platform::KeyboardId;
+    }
+    // Somebody must be able to reach the menus.
+    if (!keyboard)
+        PlayerInputs[0].AddDevice(platform::KeyboardId);
+    ClearAllInput();
+}
+
+void PollInput()
+{
+    for (PCJoystickInput& input : PlayerInputs)
+    {
+        input.Poll();
+        ++input.idleSteps;
+        if (input.forceFeedbackAge++ > 6)
+            input.SetForceFeedback(0, 0);
+    }
+    ++pollCount;
+}
+
+int GetInputIdleFrames()
+{
+    int steps = pollCount;
+    for (const PCJoystickInput& input : PlayerInputs)
+        steps = std::min(steps, input.idleSteps);
+    return steps;
+}
+
+void ClearAllInput()
+{
+    platform::ReleaseControls();
+    ResetKeyBuffer();
+    mouseState.buttons = 0;
+    mouseState.captured = false;
+    for (PCJoystickInput& input : PlayerInputs)
+        input.Release();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "input/HardwareDevice.h"
+#include "input/Input.h"
+
+#include <array>
+#include <vector>
+
+constexpr int PlayerCount = 4;
+
+/// The input of a player at this machine, gathered from all of the player's devices.
+class PCJoystickInput : public Input
+{
+public:
+    /// Takes the devices that the settings give to the player, and forgets everything else.
+    void Reset(int player);
+    void Poll();
+    void Release();
+    /// Whether one of the player's devices is there.
+    bool IsConnected() const;
+    /// The strength of the small and the large motor, 0 to 1. They stop when it is not renewed for 7 steps.
+    void SetForceFeedback(float small, float large);
+    /// Drag races have control maps of their own.
+    void SetMappingMode(bool drag);
+
+private:
+    friend void OpenInput();
+    void AddDevice(const platform::DeviceId& id);
+
+    int player = 0;
+    bool drag = false;
+    std::vector<HardwareDevice> devices;
+};
+
+extern std::array<PCJoystickInput, PlayerCount> PlayerInputs;
+
+/// Reads the control maps and makes every player's devices.
+void OpenInput();
+/// Once per step, before it.
+void PollInput();
+/// Steps since any player did anything.
+int GetInputIdleFrames();
+/// Nothing is held any more, on any device, nor typed: the window has lost the keyboard's attention.
+void ClearAllInput();
