@@ -154,7 +154,7 @@ size_t CopyText(std::span<char> dest, std::string_view source)
     if (dest.empty())
         return 0;
     source = CutText(source, dest.size() - 1);
-    std::memmove(dest.data(), source.data(), source.size());
+    std::char_traits<char>::move(dest.data(), source.data(), source.size());
     dest[source.size()] = 0;
     return source.size();
 }
@@ -172,7 +172,7 @@ static int ReplaceBytes(std::span<char> text, size_t at, size_t count, std::stri
     if (at + bytes.size() + tail > text.size())
         return 0;
     std::memmove(text.data() + at + bytes.size(), text.data() + at + count, tail);
-    std::memcpy(text.data() + at, bytes.data(), bytes.size());
+    bytes.copy(text.data() + at, bytes.size());
     return int(bytes.size()) - int(count);
 }
 
