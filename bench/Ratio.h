@@ -28,17 +28,22 @@ public:
 };
 
 /// One line of the table: how many times the reference's time the game takes, and how many it may take.
+/// Without an aim the line only informs.
 inline void PrintRatio(const char* what, const Shortest& game, const char* reference, const Shortest& other,
-                       double aim)
+                       double aim = 0)
 {
     const double ratio = game.milliseconds / other.milliseconds;
-    std::printf("%-42s %8.3f ms   %-28s %8.3f ms   ratio %6.3f  (aim %.3g)%s\n", what, game.milliseconds,
-                reference, other.milliseconds, ratio, aim, ratio > aim ? "  MISSED" : "");
+    std::printf("%-40s %8.3f ms   %-26s %8.3f ms   ratio %6.3f", what, game.milliseconds, reference,
+                other.milliseconds, ratio);
+    if (aim > 0)
+        std::printf("  (aim %.3g)%s", aim, ratio > aim ? "  MISSED" : "");
+    std::printf("\n");
 }
 
+/// Measures both in turn, prints their line and returns the game's time in milliseconds.
 template <class Game, class Reference>
-void Compare(const char* what, const Game& game, const char* referenceName, const Reference& reference,
-             double aim)
+double Compare(const char* what, const Game& game, const char* referenceName, const Reference& reference,
+               double aim = 0)
 {
     Shortest times[2];
     for (int i = 0; i < 30; ++i)
@@ -47,4 +52,5 @@ void Compare(const char* what, const Game& game, const char* referenceName, cons
         times[1].Run(reference);
     }
     PrintRatio(what, times[0], referenceName, times[1], aim);
+    return times[0].milliseconds;
 }

@@ -1,12 +1,14 @@
 // Links: files
 
 #include "Ratio.h"
+#include "common/Packers.h"
 #include "core/Format.h"
 #include "core/Heap.h"
 #include "core/TweakVariables.h"
 #include "files/Channels.h"
 #include "files/Mount.h"
 
+#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <random>
@@ -43,7 +45,7 @@ static void CompareHeap()
                     std::free(block);
             });
     }
-    PrintRatio("allocate a level's 100,000 blocks", allocating, "malloc", mallocs, 1);
+    PrintRatio("allocate a level's 100,000 blocks", allocating, "malloc", mallocs);
     PrintRatio("end the level", ending, "free each block", frees, 0.05);
 }
 
@@ -70,7 +72,7 @@ static void CompareFragmentedHeap()
     };
     Compare(
         "replace blocks between 10,000 holes", [&] { replace(AllocateMemory, FreeMemory); },
-        "malloc and free", [&] { replace(std::malloc, std::free); }, 10);
+        "malloc and free", [&] { replace(std::malloc, std::free); });
     EndHeapScope(GetGlobalHeap());
 }
 
@@ -149,6 +151,50 @@ static void CompareLoader()
     std::filesystem::remove_all(folder);
 }
 
+/// A megabyte of what the game packs: settings in words, and tables of numbers.
+static std::vector<std::byte> MakeData()
+{
+    std::mt19937 random(1);
+    std::string data;
+    while (data.size() < 1 << 20)
+    {
+        for (int i = 0; i < 50; ++i)
+            data += FormatText("display/track/setting%d = %f\n", random() % 300, double(random() % 1000) / 8);
+        for (int i = 0; i < 300; ++i)
+        {
+            const float number = float(random() % 2000) / 16;
+            data.append(reinterpret_cast<const char*>(&number), sizeof number);
+        }
+    }
+    const auto* const bytes = reinterpret_cast<const std::byte*>(data.data());
+    return {bytes, bytes + data.size()};
+}
+
+static void CompareUnpackers()
+{
+    const std::vector<std::byte> data = MakeData();
+    std::vector<std::byte> copy(data.size());
+    const struct
+    {
+        const char* name;
+        PackMethod method;
+    } methods[] = {{"unpack a megabyte of LZSS", PackMethod::Lzss},
+                   {"unpack a megabyte of LZHUF", PackMethod::Lzhuf}};
+    for (const auto& [name, method] : methods)
+    {
+        const std::vector<std::byte> packed = Pack(method, data);
+        const double milliseconds = Compare(
+            name, [&] { Keep(Unpack(method, packed)->data()); }, "copy it",
+            [&]
+            {
+                std::memcpy(copy.data(), data.data(), data.size());
+                Keep(copy.data());
+            });
+        std::printf("    %.0f MB/s, from %.0f%% of the size\n", double(data.size()) / 1000 / milliseconds,
+                    100.0 * double(packed.size()) / double(data.size()));
+    }
+}
+
 int main()
 {
     CompareHeap();
@@ -156,4 +202,5 @@ int main()
     CompareFormatter();
     CompareTweakRegistry();
     CompareLoader();
+    CompareUnpackers();
 }

@@ -54,16 +54,18 @@ void FatalError(const char* message, const char* detail)
     ShowAndExit("Tarvex KVR 3 - fatal error", text.c_str());
 }
 
-void ReadErrorAbort(int)
+void ReadErrorAbort(int error, const std::string& path)
 {
     constexpr TextId messageId = 510, titleId = 511;
     const auto textOr = [](TextId id, const char* otherwise)
     {
-        const char* const text = LookupText(id);
+        const char* const text = LookupText(id); // the message file may be what is missing
         return *text ? text : otherwise;
     };
-    LogPrintf("Aborting due to read error\n");
-    ShowAndExit(textOr(titleId, "Error"), textOr(messageId, "A file of the game could not be read."));
+    LogPrintf("Aborting due to read error\n%s: error %d\n", path, error);
+    const std::string text =
+        FormatText("%s\n\n%s", textOr(messageId, "A file of the game could not be read."), path);
+    ShowAndExit(textOr(titleId, "Error"), text.c_str());
 }
 
 void ShowAlreadyRunning()

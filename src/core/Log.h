@@ -2,7 +2,6 @@
 // The log, "tarvex.log" beside the program, and the ways in which the program gives up.
 
 #include "core/Format.h"
-#include "core/Language.h"
 
 /// Appends text to the log. src/files/ opens the file; without it the text goes to standard error.
 void LogText(const char* text);
@@ -29,7 +28,7 @@ extern void (*PrepareFatalBox)();
 
 /// Logs the message, shows it in a box and ends the program with code 1. `detail` names the cause below it.
 [[noreturn]] void FatalError(const char* message, const char* detail = nullptr);
-/// Ends the program because a file that it can't do without was not read.
-[[noreturn]] void ReadErrorAbort(int error);
+/// Ends the program because a file that it can't do without was not read; `error` is a ChannelError.
+[[noreturn]] void ReadErrorAbort(int error, const std::string& path);
 [[noreturn]] void ShowAlreadyRunning();
 [[noreturn]] void ShowLauncherStillRunning();

@@ -1,6 +1,7 @@
 #include "files/DataFiles.h"
 
-#include "core/Log.h"
+#include "core/Format.h"
+#include "core/Language.h"
 #include "core/SettingsLines.h"
 #include "core/Texts.h"
 #include "files/Channels.h"

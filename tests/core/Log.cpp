@@ -1,5 +1,6 @@
 #include "core/Log.h"
 
+#include "core/Language.h"
 #include "core/Texts.h"
 #include "core/TweakVariables.h"
 
@@ -17,8 +18,9 @@ TEST(FatalPaths, SayWhyAndEndWithCode1)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(FatalError("no picture", "no device"), ExitedWithCode(1),
                 "Fatal error:\nno picture\n\nno device\n.*fatal error: no picture\n\nno device");
-    EXPECT_EXIT(ReadErrorAbort(4), ExitedWithCode(1),
-                "read error\nError: A file of the game could not be read");
+    EXPECT_EXIT(
+        ReadErrorAbort(4, "data|a.txt"), ExitedWithCode(1),
+        "read error\ndata.a.txt: error 4\nError: A file of the game could not be read.\n\ndata.a.txt");
     EXPECT_EXIT(ShowLauncherStillRunning(), ExitedWithCode(1), "Error: The launcher is still running");
     EXPECT_EXIT(
         {

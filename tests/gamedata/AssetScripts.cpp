@@ -3,6 +3,7 @@
 
 #include "Database.h"
 #include "TestFolder.h"
+#include "core/Language.h"
 #include "files/DataFiles.h"
 #include "platform/Clock.h"
 
