@@ -263,7 +263,7 @@ size_t Loader::Read(void* dest, size_t count)
         place += part;
         rest -= part;
     }
-    std::memset(place, 0, rest);
+    std::fill_n(place, rest, std::byte{});
     return count - rest;
 }
 

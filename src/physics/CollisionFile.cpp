@@ -37,6 +37,7 @@ struct NodeRecord
 static_assert(sizeof(TriangleRecord) == 72 && sizeof(NodeRecord) == 48);
 
 constexpr float boxMargin = 0.03f;
+constexpr float edgeOverlap = 0.001f; ///< metres; rounded planes leave no gap between neighbours
 constexpr size_t leafSize = 10;
 }
 
@@ -74,6 +75,7 @@ static TriangleRecord EncodeTriangle(const SurfaceTriangle& source, const Vector
     {
         const Vector3 &from = source.corners[i], &to = source.corners[(i + 1) % 3];
         EncodePlane(triangle, i + 1, Vec3Normalise(Cross(to - from, normal)), (from + to) * 0.5f);
+        triangle.planes[i + 1].distance -= edgeOverlap;
         triangle.box.Add(from, boxMargin);
     }
     triangle.surface = uint32_t(source.material) | uint32_t(source.bump) << 4;

@@ -174,20 +174,21 @@ bool LoadInstanceType(Loader& loader)
     return true;
 }
 
-void LoadTrackInstances(const char* trackName)
+bool LoadTrackInstances(const char* trackName)
 {
     instances.clear();
     instanceTypes.clear();
     hitListeners.clear();
     auto& fileName = instanceTweaks.fileName;
     if (std::string_view(fileName) == noInstances)
-        return;
+        return true;
     if (!*fileName.Text())
         fileName.Set(FormatText("tracks/%s/%s.instances", trackName, trackName));
 
     Loader loader(fileName.Text());
     for (uint32_t types = loader.ReadU32(); types > 0 && LoadInstanceType(loader); --types)
         ;
+    return loader.Error() == ChannelError::None;
 }
 
 // Replays

@@ -49,9 +49,10 @@ struct WorldInstance
 };
 
 /// Makes the objects of the current track: those of the file that "instances/filename" names, or, when it is
-/// empty, of "tracks/TRACK/TRACK.instances". To be called after the track's collision is known.
-void LoadTrackInstances(const char* trackName);
-/// Reads one type with its objects, and adds them to the world.
+/// empty, of "tracks/TRACK/TRACK.instances". To be called after the track's collision is known. False for a
+/// broken file.
+bool LoadTrackInstances(const char* trackName);
+/// Reads one type with its objects, and adds them to the world. False when the file is broken.
 bool LoadInstanceType(Loader& loader);
 /// Puts every object back to its place, asleep.
 void ResetWorldInstances();

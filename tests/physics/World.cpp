@@ -139,7 +139,8 @@ static std::vector<BodyState> ShakeHeap(TestWorld&, std::deque<Ball>& balls, int
     const auto draw = [&](float range) { return range * (float(random() % 2001) / 1000 - 1); };
     for (int i = 0; i < 60; ++i)
     {
-        memory.push_back(std::make_unique<char[]>(1 + unrelated * 37 * (i % 5))); // moves the next ball elsewhere
+        memory.push_back(
+            std::make_unique<char[]>(1 + unrelated * 37 * (i % 5))); // moves the next ball elsewhere
         const Vector3 position{draw(4), 2 + draw(1.5f), draw(4)};
         Ball& ball = balls.emplace_back(position, 0.4f);
         ball.Put(position, {draw(10), draw(3), draw(10)});

@@ -1,0 +1,330 @@
+// Links: physics
+// Writes the shapes that the physics reads, from texts that a person edits. Metres; looking along +z, +x is
+// on the left and +y up. '#' begins a comment.
+//
+//     collision ground SOURCE FILE.collision
+//
+// SOURCE is a Wavefront OBJ file; faces look to the side from which their corners run counter-clockwise. A
+// material is a surface of the physics, followed by a bump profile where it has not the usual one:
+//
+//     usemtl Grass
+//     usemtl Concrete Kerb
+//
+// Beside faces there are patches, parallelograms that are cut into cells. They look along ALONG x ACROSS:
+//
+//     patch X Y Z  along X Y Z  across X Y Z  cells 100 4
+//
+//     collision objects SOURCE FILE.instances
+//
+// One loose object to a line: its type, its place, and how far it is turned to the left, in degrees:
+//
+//     cone 12.5 0 80  45
+//
+//     collision spheres SOURCE FILE
+//
+// One sphere to a line, centre and radius, for a ".world" or ".notworld" file; with the number of a bone
+// behind them, for an ".animcoll" file.
+
+#include "physics/Body.h"
+#include "physics/CollisionFile.h"
+#include "physics/Surfaces.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <numbers>
+#include <sstream>
+#include <stdexcept>
+
+using Bytes = std::vector<std::byte>;
+
+/// The words of a source, line by line. What is wrong with them is told with file and line.
+class Source
+{
+public:
+    explicit Source(const std::string& path) : path(path), file(path)
+    {
+        if (!file)
+            throw std::runtime_error(path + ": can't be read");
+    }
+
+    /// Goes on to the next line that has words.
+    bool NextLine()
+    {
+        for (std::string text; std::getline(file, text);)
+        {
+            ++number;
+            words.clear();
+            words.str(text.substr(0, text.find('#')));
+            if (!(words >> std::ws).eof())
+                return true;
+        }
+        return false;
+    }
+
+    [[noreturn]] void Fail(const std::string& reason) const
+    {
+        throw std::runtime_error(path + ":" + std::to_string(number) + ": " + reason);
+    }
+
+    /// The next word of the line; empty at its end.
+    std::string Word()
+    {
+        std::string word;
+        words >> word;
+        return word;
+    }
+    float Number(const char* meaning)
+    {
+        const std::string word = Word();
+        char* end = nullptr;
+        const float value = std::strtof(word.c_str(), &end);
+        if (word.empty() || *end || !IsSound(Vector3{value, 0, 0}))
+            Fail(std::string(meaning) + " must be a number" + (word.empty() ? "" : ", not \"" + word + "\""));
+        return value;
+    }
+    Vector3 Point(const char* meaning)
+    {
+        const float x = Number(meaning), y = Number(meaning), z = Number(meaning);
+        return {x, y, z};
+    }
+    int Count(const char* meaning)
+    {
+        const float value = Number(meaning);
+        if (value < 1 || value > 10000 || value != std::floor(value))
+            Fail(std::string(meaning) + " must be a whole number from 1 to 10000");
+        return int(value);
+    }
+    void Keyword(const char* keyword)
+    {
+        if (const std::string word = Word(); word != keyword)
+            Fail("expected \"" + std::string(keyword) + "\" before \"" + word + "\"");
+    }
+    void EndLine()
+    {
+        if (const std::string word = Word(); !word.empty())
+            Fail("nothing is expected behind here: \"" + word + "\"");
+    }
+
+private:
+    std::string path;
+    std::ifstream file;
+    std::istringstream words;
+    int number = 0;
+};
+
+template <class Value>
+static void Append(Bytes& bytes, const Value& value)
+{
+    const auto* begin = reinterpret_cast<const std::byte*>(&value);
+    bytes.insert(bytes.end(), begin, begin + sizeof value);
+}
+
+// Ground
+
+static int FindName(std::span<const char* const> names, const std::string& name)
+{
+    const auto found = std::find(names.begin(), names.end(), name);
+    return found == names.end() ? -1 : int(found - names.begin());
+}
+
+class Ground
+{
+public:
+    explicit Ground(const std::string& path) : source(path)
+    {
+        while (source.NextLine())
+            ReadStatement();
+        if (triangles.empty())
+            source.Fail("the ground has no triangle");
+    }
+
+    std::vector<SurfaceTriangle> triangles;
+
+private:
+    void ReadStatement()
+    {
+        const std::string word = source.Word();
+        if (word == "v")
+            points.push_back(source.Point("a coordinate"));
+        else if (word == "f")
+            ReadFace();
+        else if (word == "usemtl")
+            ReadMaterial();
+        else if (word == "patch")
+            ReadPatch();
+        else if (FindName(unused, word) < 0)
+            source.Fail("unknown statement \"" + word + "\"");
+    }
+
+    void ReadMaterial()
+    {
+        const std::string name = source.Word(), bumpName = source.Word();
+        material = FindName(materialNames, name);
+        bump = FindName(bumpNames, bumpName.empty() ? name : bumpName);
+        if (material < 0)
+            source.Fail("unknown material \"" + name + "\"");
+        if (bump < 0 && !bumpName.empty())
+            source.Fail("unknown bump profile \"" + bumpName + "\"");
+        bump = std::max(bump, 0);
+        source.EndLine();
+    }
+
+    /// The corner of a face, "4" or "4/1/2": only the first number counts. Negative ones count from the end.
+    const Vector3& Corner(const std::string& word)
+    {
+        const long index = std::strtol(word.c_str(), nullptr, 10);
+        const long place = index < 0 ? long(points.size()) + index : index - 1;
+        if (place < 0 || place >= long(points.size()))
+            source.Fail("there is no corner \"" + word + "\"");
+        return points[place];
+    }
+
+    void ReadFace()
+    {
+        std::vector<Vector3> corners;
+        for (std::string word; !(word = source.Word()).empty();)
+            corners.push_back(Corner(word));
+        if (corners.size() < 3)
+            source.Fail("a face needs three corners");
+        for (size_t i = 2; i < corners.size(); ++i)
+            Add(corners[0], corners[i - 1], corners[i]);
+    }
+
+    void ReadPatch()
+    {
+        const Vector3 corner = source.Point("the corner");
+        source.Keyword("along");
+        const Vector3 along = source.Point("the first side");
+        source.Keyword("across");
+        const Vector3 across = source.Point("the second side");
+        source.Keyword("cells");
+        const int rows = source.Count("the number of cells"), columns = source.Count("the number of cells");
+        source.EndLine();
+
+        const auto point = [&](int row, int column)
+        { return corner + along * (float(row) / float(rows)) + across * (float(column) / float(columns)); };
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+            {
+                const Vector3 a = point(row, column), c = point(row + 1, column + 1);
+                Add(a, point(row + 1, column), c);
+                Add(a, c, point(row, column + 1));
+            }
+    }
+
+    void Add(const Vector3& a, const Vector3& b, const Vector3& c)
+    {
+        if (material < 0)
+            source.Fail("the ground needs a material first: usemtl NAME");
+        triangles.push_back({{a, b, c}, material, bump});
+    }
+
+    /// What an OBJ file may hold besides.
+    static constexpr const char* unused[] = {"vn", "vt", "vp", "o", "g", "s", "l", "mtllib"};
+
+    Source source;
+    std::vector<Vector3> points;
+    int material = -1, bump = 0;
+};
+
+// Loose objects
+
+static Bytes MakeObjects(Source source)
+{
+    struct Type
+    {
+        std::string name;
+        uint32_t count = 0;
+        Bytes objects;
+    };
+    std::vector<Type> types;
+    while (source.NextLine())
+    {
+        const std::string name = source.Word();
+        auto type = std::find_if(types.begin(), types.end(), [&](const Type& t) { return t.name == name; });
+        if (type == types.end())
+            type = types.insert(type, {name, 0, {}});
+        const Vector3 place = source.Point("the place");
+        const float turn = source.Number("the turn") * std::numbers::pi_v<float> / 180;
+        source.EndLine();
+        Append(type->objects, place);
+        Append(type->objects, Vector3{std::sin(turn), 0, std::cos(turn)});
+        Append(type->objects, Vector3{0, 1, 0});
+        ++type->count;
+    }
+
+    Bytes file;
+    Append(file, uint32_t(types.size()));
+    for (const Type& type : types)
+    {
+        for (const char c : type.name)
+            Append(file, c);
+        Append(file, '\0');
+        Append(file, type.count);
+        file.insert(file.end(), type.objects.begin(), type.objects.end());
+    }
+    return file;
+}
+
+// Spheres
+
+static Bytes MakeSpheres(Source source)
+{
+    Bytes spheres;
+    uint32_t count = 0;
+    for (bool withBones = false; source.NextLine(); ++count)
+    {
+        Append(spheres, source.Point("the centre"));
+        Append(spheres, source.Number("the radius"));
+        const std::string bone = source.Word();
+        if (count == 0)
+            withBones = !bone.empty();
+        if (withBones == bone.empty() || bone.find_first_not_of("0123456789") != std::string::npos)
+            source.Fail("either every sphere has the number of a bone, or none");
+        if (withBones)
+            Append(spheres, uint32_t(std::stoul(bone)));
+        source.EndLine();
+    }
+    Bytes file;
+    Append(file, count);
+    file.insert(file.end(), spheres.begin(), spheres.end());
+    return file;
+}
+
+static Bytes Make(const std::string& kind, const std::string& source)
+{
+    if (kind == "ground")
+        return BuildCollisionFile(Ground(source).triangles);
+    if (kind == "objects")
+        return MakeObjects(Source(source));
+    if (kind == "spheres")
+        return MakeSpheres(Source(source));
+    throw std::runtime_error("unknown kind of shape \"" + kind + "\"");
+}
+
+int main(int count, char** words)
+{
+    if (count != 4)
+    {
+        std::cerr << "usage: collision ground|objects|spheres SOURCE FILE\n";
+        return 2;
+    }
+    try
+    {
+        const Bytes bytes = Make(words[1], words[2]);
+        const std::filesystem::path path = words[3];
+        if (path.has_parent_path())
+            std::filesystem::create_directories(path.parent_path());
+        std::ofstream file(path, std::ios::binary);
+        file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+        if (!file.flush())
+            throw std::runtime_error(path.string() + ": can't be written");
+    }
+    catch (const std::exception& error)
+    {
+        std::cerr << error.what() << '\n';
+        return 1;
+    }
+}
