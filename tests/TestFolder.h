@@ -26,10 +26,11 @@ protected:
         base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata");
         readErrors = 0;
-        ReadErrorHook = [](ChannelError error, const std::string&)
+        ReadErrorHook = [](ChannelError error, const std::string& path)
         {
             ++readErrors;
             lastReadError = error;
+            lastErrorPath = path;
         };
         MountChannels(base);
     }
@@ -59,4 +60,5 @@ protected:
     std::filesystem::path base;
     static inline int readErrors = 0;
     static inline ChannelError lastReadError = ChannelError::None;
+    static inline std::string lastErrorPath;
 };

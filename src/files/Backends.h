@@ -72,24 +72,28 @@ private:
     std::shared_ptr<const std::vector<std::byte>> bytes;
 };
 
-/// A channel. What it does not offer is refused.
+/// A channel. What it does not offer is an invalid argument.
 class CovFactory
 {
 public:
     explicit CovFactory(std::string name) : name(std::move(name)) {}
     virtual ~CovFactory() = default;
 
-    virtual ChannelError OpenLoader(const ChannelPath& path, std::unique_ptr<CovLoader>& loader);
-    virtual ChannelError OpenSaver(const ChannelPath& path, std::unique_ptr<CovSaver>& saver);
+    using Path = std::string_view;
+    virtual ChannelError OpenLoader(const ChannelPath&, std::unique_ptr<CovLoader>&) { return unable; }
+    virtual ChannelError OpenSaver(const ChannelPath&, std::unique_ptr<CovSaver>&) { return unable; }
     /// A folder that isn't there has no matches.
-    virtual ChannelError Find(std::string_view pattern, bool directories, std::vector<FindInfo>& matches);
-    virtual ChannelError Remove(std::string_view path);
-    virtual ChannelError Replace(std::string_view path, std::string_view newPath);
-    virtual ChannelError MakeDirectory(std::string_view path);
-    virtual ChannelError RemoveDirectory(std::string_view path);
-    virtual ChannelError RemoveTree(std::string_view pattern);
+    virtual ChannelError Find(Path, bool /*directories*/, std::vector<FindInfo>&) { return unable; }
+    virtual ChannelError Remove(Path) { return unable; }
+    virtual ChannelError Replace(Path, Path /*newPath*/) { return unable; }
+    virtual ChannelError MakeDirectory(Path) { return unable; }
+    virtual ChannelError RemoveDirectory(Path) { return unable; }
+    virtual ChannelError RemoveTree(Path /*pattern*/) { return unable; }
 
     const std::string name;
+
+private:
+    static constexpr ChannelError unable = ChannelError::InvalidArgument;
 };
 
 /// Adds a channel, or puts it in the place of the one that has its name. Only while no file is open.

@@ -75,39 +75,6 @@ void RegisterChannel(std::unique_ptr<CovFactory> channel)
         Channels().push_back(std::move(channel));
 }
 
-ChannelError CovFactory::OpenLoader(const ChannelPath&, std::unique_ptr<CovLoader>&)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::OpenSaver(const ChannelPath&, std::unique_ptr<CovSaver>&)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::Find(std::string_view, bool, std::vector<FindInfo>&)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::Remove(std::string_view)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::Replace(std::string_view, std::string_view)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::MakeDirectory(std::string_view)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::RemoveDirectory(std::string_view)
-{
-    return ChannelError::InvalidArgument;
-}
-ChannelError CovFactory::RemoveTree(std::string_view)
-{
-    return ChannelError::InvalidArgument;
-}
-
 // Handles
 
 CovFactory* FileHandle::Begin(const ChannelPath& path)
@@ -144,7 +111,6 @@ Loader::Loader(std::string_view path)
 
 Loader::Loader(std::unique_ptr<CovLoader> source)
 {
-    Begin(ChannelPath("(noassert)|"));
     Start(std::move(source));
 }
 
@@ -201,13 +167,15 @@ void Loader::Fail(ChannelError reason)
 bool Loader::ReadOn(std::byte* dest, int count)
 {
     cursor = blockLast = buffer.get();
-    // The hook draws and may read files itself, so it runs only before the outermost of nested reads.
+    // The hook draws and may read files itself: it runs only before the outermost of nested reads.
     static bool reading = false;
     const bool outermost = OnMainThread() && !reading;
-    if (outermost && FileReadHook)
-        FileReadHook();
     if (outermost)
+    {
         reading = true;
+        if (FileReadHook)
+            FileReadHook();
+    }
     const ChannelError result = file->ReadAt(blockEnd, dest, count);
     if (outermost)
         reading = false;

@@ -10,9 +10,8 @@
 // on another one, as in "checksum(noassert)|save(noassert)|settings".
 //
 // Rules of the house:
-// - A file that can't be read ends the program, unless its path says "noassert"; then the handle keeps the
-// error.
-//   A wrapped path needs a "noassert" of its own.
+// - A file that can't be read ends the program, unless its path says "noassert": then the handle keeps the
+//   error. A wrapped path needs a "noassert" of its own.
 // - Both slashes are accepted, letter case does not matter, and no path climbs out of its channel's folder.
 // - Numbers in files are little-endian.
 
@@ -77,7 +76,7 @@ protected:
 private:
     std::string text; ///< the path as it was given
     int channel = -1;
-    bool suppressed = false;
+    bool suppressed = true; ///< errors stay here
 };
 
 /// Reads a file from its beginning. After an error nothing is left to read: numbers are 0.

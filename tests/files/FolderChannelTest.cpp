@@ -1,6 +1,6 @@
 #include "TestFolder.h"
 
-#include <numeric>
+#include <thread>
 
 struct FolderChannel : TestFolder
 {
@@ -89,6 +89,46 @@ TEST_F(FolderChannel, ReportsWhatIsMissing)
         EXPECT_EQ(lastReadError, expected) << path;
     }
     EXPECT_EQ(CreateDirectory("save|"), ChannelError::AlreadyExists);
+}
+
+/// What a hook may do, drawing and ending the program, belongs to the main thread.
+TEST_F(FolderChannel, CallsHooksOnTheMainThreadOnly)
+{
+    static int blocks;
+    blocks = 0;
+    FileReadHook = []
+    {
+        ++blocks;
+        ReadWholeFile("data|small"); // as a loading screen may
+    };
+    Write("pcdata/music/song", std::string(40'000, 'x'));
+    Write("pcdata/small", "1");
+    std::thread(
+        []
+        {
+            EXPECT_EQ(ReadWholeFile("music|song").size(), 40'000u);
+            EXPECT_EQ(Loader("music|none").Error(), ChannelError::FileNotFound);
+        })
+        .join();
+    EXPECT_EQ(blocks, 0);
+    EXPECT_EQ(readErrors, 0);
+    ReportErrorsOfOtherThreads();
+    EXPECT_EQ(readErrors, 1);
+    EXPECT_EQ(lastErrorPath, "music|none");
+
+    ReadWholeFile("music|song");
+    EXPECT_EQ(blocks, 3);
+    FileReadHook = nullptr;
+}
+
+TEST_F(FolderChannel, HandlesKeepTheirFirstChannel)
+{
+    Write("save/x", "saved");
+    Write("pcdata/x", "data");
+    Loader loader("save|x");
+    EXPECT_EQ(loader.BytesLeft(), 5);
+    EXPECT_TRUE(loader.Open("data|x"));
+    EXPECT_EQ(loader.BytesLeft(), 5);
 }
 
 TEST_F(FolderChannel, WritesAndAppends)
