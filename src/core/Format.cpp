@@ -32,20 +32,20 @@ public:
     }
     void PutCharacter(int32_t codePoint)
     {
-        ++count;
-        if (!at)
-            return;
-        char encoded[8];
-        const int length = Utf8Encode(codePoint, encoded);
-        if (length > end - at)
+        if (at)
         {
-            --count;
-            cut = true;
-            end = at;
-            return;
+            char encoded[8];
+            const int length = Utf8Encode(codePoint, encoded);
+            if (length > end - at)
+            {
+                cut = true;
+                end = at;
+                return;
+            }
+            std::memcpy(at, encoded, length);
+            at += length;
         }
-        std::memcpy(at, encoded, length);
-        at += length;
+        ++count;
     }
 
     size_t Terminate()
@@ -142,9 +142,14 @@ static void PutNumber(Output& out, const Conversion& conversion, std::string_vie
         out.Fill(' ', padding);
 }
 
+static int64_t WholeNumber(const FormatArgument& argument)
+{
+    return argument.kind == FormatArgument::Kind::Real ? int64_t(argument.real) : argument.integer;
+}
+
 static void PutInteger(Output& out, const Conversion& conversion, char letter, const FormatArgument& argument)
 {
-    int64_t value = argument.kind == FormatArgument::Kind::Real ? int64_t(argument.real) : argument.integer;
+    int64_t value = WholeNumber(argument);
     const bool isSigned = letter == 'd';
     if (conversion.isShort)
         value = isSigned ? int64_t(int16_t(value)) : int64_t(uint16_t(value));
@@ -320,7 +325,8 @@ void Formatter::ConvertOne(Output& out, const Pieces& pieces)
     switch (letter)
     {
     case 'c':
-        return PutPadded(out, conversion, [&](Output& to) { to.PutCharacter(int32_t(argument->integer)); });
+        return PutPadded(out, conversion,
+                         [&](Output& to) { to.PutCharacter(int32_t(WholeNumber(*argument))); });
     case 'u':
     case 'U':
         return PutInteger(out, conversion, 'u', *argument);

@@ -8,8 +8,6 @@
 
 using detail::ScopeRelease;
 
-static const std::thread::id mainThread = std::this_thread::get_id();
-
 class Heap;
 
 namespace
@@ -65,7 +63,7 @@ Heap::Heap(Heap* below, size_t size) : below(below)
     };
     constexpr size_t TooSmall = sizeof(BlockHeader) + sizeof(Chunk) + FreeList::SmallestBlock;
     if (size)
-        takeBlock(size + sizeof(Chunk));
+        takeBlock(sizeof(Chunk) + FreeList::SmallestBlock + size);
     else
         while (below->free.Largest() >= TooSmall)
             takeBlock(below->free.Largest() - sizeof(BlockHeader));
@@ -114,6 +112,8 @@ void Heap::AddChunk(void* memory, size_t size, bool lent)
     chunks = new (memory) Chunk{chunks, size, lent};
     free.Add(chunks + 1, size - sizeof(Chunk));
 }
+
+static const std::thread::id mainThread = std::this_thread::get_id();
 
 class AllocationContext
 {

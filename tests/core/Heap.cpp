@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <atomic>
 #include <random>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace
@@ -125,7 +128,35 @@ TEST_F(HeapTest, AScopeOfAGivenSize)
     const ptrdiff_t place = Distance(before, AllocateMemory(900));
     EXPECT_TRUE(place >= 0 && place < 100) << place;
     EXPECT_NE(AllocateMemory(100000), nullptr) << "it grows";
+    BeginHeapScope(GetGlobalHeap(), 1);
+    EXPECT_NE(AllocateMemory(1), nullptr);
     EndHeapScope(GetGlobalHeap());
+    EndHeapScope(GetGlobalHeap());
+}
+
+TEST_F(HeapTest, EveryThreadHasItsOwn)
+{
+    std::atomic<int> mistakes = 0;
+    const auto fill = [&](char mark)
+    {
+        for (int level = 0; level < 20; ++level)
+        {
+            BeginHeapScope(GetGlobalHeap());
+            std::vector<char*> blocks;
+            for (int i = 0; i < 500; ++i)
+                std::fill_n(blocks.emplace_back(static_cast<char*>(AllocateMemory(100))), 100, mark);
+            for (const char* const block : blocks)
+                mistakes += std::count(block, block + 100, mark) != 100;
+            if (level < 19) // the last scope ends with its thread
+                EndHeapScope(GetGlobalHeap());
+        }
+    };
+    std::thread other(fill, 'a'), third(fill, 'b');
+    fill('c');
+    EndHeapScope(GetGlobalHeap());
+    other.join();
+    third.join();
+    EXPECT_EQ(mistakes, 0);
 }
 
 namespace
