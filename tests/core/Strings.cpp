@@ -49,6 +49,15 @@ TEST(Strings, DamagedTextNeverHidesItsEnd)
     EXPECT_EQ(Utf8ByteOffset(10, cut), 3);
     EXPECT_EQ(Utf8ToLatin1(cut), "a?");
     EXPECT_EQ(Utf8FindChar(cut, 's'), nullptr);
+
+    // Bytes that only continue a character: low seven bits, and 0x80 is an end like any other.
+    EXPECT_EQ(Utf8Decode("\xA9"), ')');
+    EXPECT_EQ(Utf8Length("ab\x80"
+                         "c"),
+              2);
+    EXPECT_EQ(Utf8ByteOffset(9, "ab\x80"
+                                "c"),
+              2);
 }
 
 TEST(Strings, Indices)
