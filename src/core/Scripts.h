@@ -28,8 +28,8 @@ public:
 
 namespace Scripting
 {
-/// A value out of a script, pinned until the object ends. Every getter accepts every value: what does not fit
-/// reads as 0, false or the empty text.
+/// A value out of a script, pinned until the object ends, which must be before the script does. Every getter
+/// accepts every value: what does not fit reads as 0, false or the empty text.
 class LuaObject
 {
 public:

@@ -17,7 +17,7 @@ public:
     /// The strength of the small and the large motor, 0 to 1.
     void SetRumble(float small, float large);
 
-    const platform::DeviceId id;
+    platform::DeviceId id;
     ControlMap map;
     bool connected = false;
 

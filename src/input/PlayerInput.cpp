@@ -5,7 +5,8 @@
 
 #include <algorithm>
 
-std::array<PCJoystickInput, PlayerCount> PlayerInputs;
+std::array<PCJoystickInput, InputCount> PlayerInputs;
+std::vector<int> ActivePads;
 
 static ControlMaps controlMaps;
 static int pollCount = 0;
@@ -20,11 +21,24 @@ void PCJoystickInput::Reset(int newPlayer)
         AddDevice(id);
 }
 
+/// Whether any player has the device.
+static bool IsTaken(const platform::DeviceId& id)
+{
+    return std::any_of(PlayerInputs.begin(), PlayerInputs.end(),
+                       [&](const PCJoystickInput& input) { return input.HasDevice(id); });
+}
+
 void PCJoystickInput::AddDevice(const platform::DeviceId& id)
 {
+    if (IsTaken(id))
+        return;
     devices.emplace_back(id, controlMaps.Get(MapUserName(player, drag), id));
-    if (id == platform::MouseId)
-        platform::CaptureMouse(true);
+}
+
+bool PCJoystickInput::HasDevice(const platform::DeviceId& id) const
+{
+    return std::any_of(devices.begin(), devices.end(),
+                       [&](const HardwareDevice& device) { return device.id == id; });
 }
 
 void PCJoystickInput::Poll()
@@ -68,16 +82,12 @@ void OpenInput()
 {
     platform::OpenDevices();
     controlMaps = LoadControlMaps();
-    bool keyboard = false;
-    for (int player = 0; player < PlayerCount; ++player)
-    {
+    PlayerInputs.fill({});
+    for (int player = 0; player < InputCount; ++player)
         PlayerInputs[player].Reset(player);
-        for (const HardwareDevice& device : PlayerInputs[player].devices)
-            keyboard |= device.id == platform::KeyboardId;
-    }
     // Somebody must be able to reach the menus.
-    if (!keyboard)
-        PlayerInputs[0].AddDevice(platform::KeyboardId);
+    PlayerInputs[0].AddDevice(platform::KeyboardId);
+    platform::CaptureMouse(IsTaken(platform::MouseId));
     ClearAllInput();
 }
 

@@ -6,14 +6,17 @@
 #include <array>
 #include <vector>
 
-constexpr int PlayerCount = 4;
+constexpr int InputCount = 4;
 
 /// The input of a player at this machine, gathered from all of the player's devices.
 class PCJoystickInput : public Input
 {
 public:
-    /// Takes the devices that the settings give to the player, and forgets everything else.
+    /// Starts over with the devices that the settings give to the player.
     void Reset(int player);
+    /// A device that another player has stays there.
+    void AddDevice(const platform::DeviceId& id);
+    bool HasDevice(const platform::DeviceId& id) const;
     void Poll();
     void Release();
     /// Whether one of the player's devices is there.
@@ -24,15 +27,15 @@ public:
     void SetMappingMode(bool drag);
 
 private:
-    friend void OpenInput();
-    void AddDevice(const platform::DeviceId& id);
-
     int player = 0;
     bool drag = false;
     std::vector<HardwareDevice> devices;
 };
 
-extern std::array<PCJoystickInput, PlayerCount> PlayerInputs;
+extern std::array<PCJoystickInput, InputCount> PlayerInputs;
+/// The players who have joined the game, by their place in PlayerInputs. Until somebody has, menus listen to
+/// everybody.
+extern std::vector<int> ActivePads;
 
 /// Reads the control maps and makes every player's devices.
 void OpenInput();

@@ -6,7 +6,7 @@
 #include <bitset>
 #include <cmath>
 #include <cstring>
-#include <utility>
+#include <iterator>
 
 namespace platform
 {
@@ -101,6 +101,7 @@ void MoveAxis(Device& pad, int axis, int value)
 
 void FollowEvent(const SDL_Event& event)
 {
+    static constexpr int mouseControls[] = {-1, MouseLeft, MouseMiddle, MouseRight}; // by SDL's number
     Device& keyboard = devices[0];
     Device& mouse = devices[1];
     switch (event.type)
@@ -115,11 +116,8 @@ void FollowEvent(const SDL_Event& event)
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-        for (auto [button, control] : {std::pair(SDL_BUTTON_LEFT, MouseLeft),
-                                       {SDL_BUTTON_RIGHT, MouseRight},
-                                       {SDL_BUTTON_MIDDLE, MouseMiddle}})
-            if (event.button.button == button)
-                mouse.Press(control, event.type == SDL_MOUSEBUTTONDOWN);
+        if (event.button.button < std::size(mouseControls))
+            mouse.Press(mouseControls[event.button.button], event.type == SDL_MOUSEBUTTONDOWN);
         break;
     case SDL_CONTROLLERDEVICEADDED:
         OpenPad(event.cdevice.which);

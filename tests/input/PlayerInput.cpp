@@ -12,6 +12,8 @@
 
 #include <SDL.h>
 
+#include <utility>
+
 using namespace platform;
 
 namespace
@@ -21,10 +23,19 @@ class VirtualPad
 {
 public:
     VirtualPad()
-        : index(SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
-                                          SDL_CONTROLLER_BUTTON_MAX, 0)),
-          joystick(SDL_JoystickOpen(index))
     {
+        SDL_VirtualJoystickDesc description{};
+        description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+        description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+        description.naxes = SDL_CONTROLLER_AXIS_MAX;
+        description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
+        description.userdata = this;
+        description.Rumble = [](void* pad, Uint16 large, Uint16 small)
+        {
+            static_cast<VirtualPad*>(pad)->motors = {small, large};
+            return 0;
+        };
+        joystick = SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description));
     }
     ~VirtualPad()
     {
@@ -43,8 +54,9 @@ public:
         SDL_JoystickSetVirtualAxis(joystick, axis, Sint16(position * 32767));
     }
 
+    std::pair<int, int> motors; ///< small and large, up to 65535
+
 private:
-    int index;
     SDL_Joystick* joystick;
 };
 }
@@ -256,6 +268,20 @@ TEST_F(Players, PadsComeAndGo)
     const auto devices = AttachedDevices();
     ASSERT_EQ(devices.size(), 4u);
     EXPECT_NE(devices[2].id, devices[3].id);
+}
+
+TEST_F(Players, MotorsStopWhenNobodyRenewsThem)
+{
+    VirtualPad pad;
+    GivePad(0);
+    player.SetForceFeedback(0.5f, 1);
+    EXPECT_EQ(pad.motors, std::pair(32767, 65535));
+    player.SetForceFeedback(0.55f, 1);
+    EXPECT_EQ(pad.motors, std::pair(32767, 65535)) << "too small a change";
+    Step(7);
+    EXPECT_EQ(pad.motors, std::pair(32767, 65535));
+    Step();
+    EXPECT_EQ(pad.motors, std::pair(0, 0));
 }
 
 TEST_F(Players, AChangedBindingReplacesTheOldOne)

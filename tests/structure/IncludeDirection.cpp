@@ -37,7 +37,7 @@ static const std::map<std::string, std::set<std::string>> mayInclude = []
     folder("net", {"race"});
     folder("frontend", {"hud", "sound", "net"});
     folder("app", {"frontend"});
-    folder("launcher", {"files"});
+    folder("launcher", {"input"});
     return below;
 }();
 
