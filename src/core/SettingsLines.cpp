@@ -89,7 +89,8 @@ TweakAnnotation ParseTweakAnnotation(const char* text)
 std::string_view CutComment(std::string_view line)
 {
     const size_t hash = line.find('#');
-    return line.substr(hash == line.npos ? 0 : hash).starts_with("#!") ? line : line.substr(0, hash);
+    const bool comment = hash != line.npos && !line.substr(hash).starts_with("#!");
+    return comment ? line.substr(0, hash) : line;
 }
 }
 
