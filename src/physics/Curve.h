@@ -27,7 +27,6 @@ public:
 
     int Count() const { return count; }
     float RangeEnd() const { return rangeEnd; }
-    float Scale() const { return scale; }
     std::span<const float> Values() const { return {values.data(), size_t(count)}; }
 
 private:

@@ -51,7 +51,7 @@ public:
     /// Once a sub-step, with the forward speed over the ground.
     void Update(const cVehicle& vehicle, float speed, float h);
 
-    /// Engine turns per metre travelled in this gear, as the ratios count them.
+    /// How far the engine turns in one metre of road, in radians.
     float TotalRatio(int gear) const { return gears[gear].ratio * finalDrive; }
 
     // Settings.

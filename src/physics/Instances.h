@@ -49,8 +49,8 @@ struct WorldInstance
 };
 
 /// Makes the objects of the current track: those of the file that "instances/filename" names, or, when it is
-/// empty, of "tracks/TRACK/TRACK.instances". To be called after the track's collision is known. False for a
-/// broken file.
+/// empty, of "tracks/TRACK/TRACK.instances". The world must be new and have its track. False for a broken
+/// file.
 bool LoadTrackInstances(const char* trackName);
 /// Reads one type with its objects, and adds them to the world. False when the file is broken.
 bool LoadInstanceType(Loader& loader);

@@ -27,7 +27,7 @@
 class PhysObj;
 class cCollSkinMesh;
 
-constexpr Vector3 gravity{0, -25, 0}; ///< metres per second squared; bikes feel better on a heavy planet
+constexpr Vector3 gravity{0, -25, 0}; ///< metres per second squared
 
 /// Objects in the order in which they joined. A full list refuses, and says so in the log.
 template <int Capacity>

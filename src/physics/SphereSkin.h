@@ -34,8 +34,6 @@ public:
     std::span<const Sphere> LocalSpheres() const { return localSpheres; }
     std::span<const Sphere> CurrentSpheres() const { return currentSpheres; }
     std::span<const Sphere> PreviousSpheres() const { return previousSpheres; }
-    const Vector3& CurrentPosition() const { return pose.currentPosition; }
-    const Matrix3& CurrentRotation() const { return pose.currentRotation; }
 
     void Setup(const Vector3& position, const Matrix3& rotation) override;
     void Place(const Vector3& position, const Matrix3& rotation) override;
