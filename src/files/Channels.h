@@ -112,7 +112,8 @@ private:
     T ReadNumber()
     {
         T value;
-        if (size_t(blockLast - cursor) < sizeof(T)) [[unlikely]]
+        // As numbers, since both are null in a closed handle.
+        if (uintptr_t(cursor) + sizeof(T) > uintptr_t(blockLast)) [[unlikely]]
             return Read(&value, sizeof(T)) == sizeof(T) ? value : T();
         std::memcpy(&value, cursor, sizeof(T));
         cursor += sizeof(T);
