@@ -13,7 +13,7 @@ struct Archive
     std::vector<char> directory;
 
     const ArchiveEntry* Find(const std::string& member) const;
-    /// Takes the tables over; false when they reach beyond the directory, or a member beyond the body->
+    /// Takes the tables over; false when they reach beyond the directory, or a member beyond the body.
     bool ReadDirectory();
     bool ReadTable(size_t header, std::vector<ArchiveEntry>& entries) const;
 };

@@ -55,7 +55,8 @@ void ReportErrorsOfOtherThreads()
 
 static std::vector<std::unique_ptr<CovFactory>>& Channels()
 {
-    static std::vector<std::unique_ptr<CovFactory>> channels;
+    // Never destroyed: static objects may still log when they end.
+    static auto& channels = *new std::vector<std::unique_ptr<CovFactory>>;
     return channels;
 }
 

@@ -1,6 +1,7 @@
 #include "files/Packing.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 using Bytes = std::span<const std::byte>;
@@ -246,7 +247,7 @@ std::optional<std::vector<std::byte>> Unpack(PackMethod method, Bytes stream)
 
     // No code says more than this many bytes with one: a match takes 17 bits of LZSS and 10 of LZHUF.
     const uint64_t mostPerByte = method == PackMethod::Lzss ? 9 : 48;
-    if (size > code.size() * mostPerByte)
+    if (size > INT_MAX || size > code.size() * mostPerByte)
         return std::nullopt;
     std::vector<std::byte> plain(size);
     const bool whole = method == PackMethod::Lzss ? UnpackLzss(code, plain) : UnpackLzhuf(code, plain);

@@ -237,6 +237,8 @@ static void MakeAnew(const SaveRecord& record, const LoadOptions& options, const
 
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options, Finished finished)
 {
+    if (!finished)
+        finished = [](LoadResult) {};
     const ChannelError error = doLoad ? ReadRecord(record, options) : ChannelError::None;
     const bool missing = error == ChannelError::FileNotFound || error == ChannelError::PathNotFound;
     if (error == ChannelError::None)

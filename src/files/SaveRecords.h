@@ -50,7 +50,8 @@ struct LoadOptions
 };
 
 /// Fills the record's memory from its files. `finished` is called once, perhaps after the player has
-/// answered. When only the stream is unusable, the data is cleared: it describes nothing then.
+/// answered; it may be null. When only the stream is unusable, the data is cleared: it describes nothing
+/// then.
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
                     std::function<void(LoadResult)> finished);
 

@@ -106,6 +106,7 @@ FileError File::Open(const std::string& newPath, Mode mode)
     if (mode == Mode::Read)
         posix_fadvise(opened, 0, 0, POSIX_FADV_SEQUENTIAL);
     handle = opened;
+    writing = mode != Mode::Read;
     size = status.st_size;
     path = newPath;
     return FileError::None;
@@ -116,7 +117,7 @@ FileError File::Close()
     if (handle < 0)
         return FileError::None;
     const int closing = std::exchange(handle, -1);
-    const FileError fault = Fault("close", path);
+    const FileError fault = writing ? Fault("close", path) : FileError::None;
     if (close(closing) != 0 && errno != EINTR)
         return ErrorOf(errno);
     return fault;

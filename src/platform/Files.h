@@ -52,6 +52,7 @@ public:
 
 private:
     int handle = -1;
+    bool writing = false;
     int64_t size = 0;
     std::string path;
 };

@@ -28,9 +28,9 @@ protected:
     {
         LogSink = [](const char*) {};
         writes = 0;
-        platform::FileFaultHook = [](const char* step, const std::string&)
+        platform::FileFaultHook = [](const char*, const std::string&)
         {
-            writes += std::strcmp(step, "close") != 0;
+            ++writes;
             return platform::FileError::None;
         };
         std::signal(SIGALRM,
