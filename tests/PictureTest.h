@@ -97,7 +97,9 @@ public:
 protected:
     PictureTest()
     {
-        [[maybe_unused]] static const bool started = StartDevice();
+        static const bool hasFolder = MakeFolder();
+        MountChannels(Folder());
+        [[maybe_unused]] static const bool started = hasFolder && StartDevice();
         vmode.multisamples = MultisampleNone;
         if (currentMode.multisamples != MultisampleNone || platform::BackBuffer().Layout().width != Size)
             SetVideoMode();
@@ -109,13 +111,17 @@ protected:
     }
 
 private:
-    static bool StartDevice()
+    static bool MakeFolder()
     {
         namespace fs = std::filesystem;
         fs::create_directories(Folder());
         if (!fs::exists(Folder() / "pcdata"))
             fs::create_directory_symlink(Folder().parent_path() / "game" / "pcdata", Folder() / "pcdata");
-        MountChannels(Folder());
+        return true;
+    }
+
+    static bool StartDevice()
+    {
         platform::OpenWindow("test");
         vmode.windowed = true;
         vmode.width = Size;

@@ -57,8 +57,8 @@ vec4 MultiplyTwice(vec4 below, sampler2D picture, vec4 at)
 // 04: like two projectors on one wall.
 vec4 Screen(vec4 below, sampler2D picture, vec4 at)
 {
-    vec3 texel = Look(picture, at).rgb;
-    return vec4(below.rgb * (1.0 - texel) + texel * Tint(), below.a);
+    vec4 texel = Look(picture, at);
+    return vec4(below.rgb * (1.0 - texel.rgb) + texel.rgb * Tint() * texel.a, below.a);
 }
 
 // 05

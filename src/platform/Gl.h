@@ -51,7 +51,7 @@ void ForgetBuffer(uint32_t serial);
 void ForgetShader(uint32_t serial);
 /// The texture units were used for something else than a draw.
 void ForgetBoundTexture();
-/// Another framebuffer was bound than the target's.
+/// Another framebuffer was bound than the target's, or states were changed behind the draws' back.
 void ForgetTarget();
 int SamplesOfTarget();
 /// A copy with one sample for each pixel.

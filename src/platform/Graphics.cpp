@@ -149,6 +149,7 @@ int SamplesOfTarget()
 void ForgetTarget()
 {
     Memo().targetBound = false;
+    Memo().state.reset();
 }
 
 static void BindTarget()
@@ -571,7 +572,6 @@ bool ShowPicture(float aspect)
     GetClientSize(windowWidth, windowHeight);
     const Rectangle fit = FitPicture(windowWidth, windowHeight, aspect);
     const GLuint source = GetFramebuffer(plain ? &plain : &backBuffer, nullptr);
-    Memo().state.reset();
     ForgetTarget();
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);

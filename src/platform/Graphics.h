@@ -457,6 +457,7 @@ struct GraphicsCounters
     int64_t draws = 0;
     int64_t calls = 0; ///< into the driver, for draws and what they depend on
     int64_t programsLinked = 0;
+    int64_t programsRefused = 0; ///< of these, by the driver: their draws show nothing
     int64_t buffersMade = 0;
 };
 extern GraphicsCounters graphicsCounters;

@@ -182,8 +182,9 @@ Surface ResolveSamples(const Surface& surface)
     SurfaceLayout layout = surface.Layout();
     layout.samples = 0;
     Surface plain(layout);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetFramebuffer(&surface, nullptr));
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, GetFramebuffer(&plain, nullptr));
+    const GLuint from = GetFramebuffer(&surface, nullptr), to = GetFramebuffer(&plain, nullptr);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
     glDisable(GL_SCISSOR_TEST);
     glBlitFramebuffer(0, 0, layout.width, layout.height, 0, 0, layout.width, layout.height,
                       GL_COLOR_BUFFER_BIT, GL_NEAREST);

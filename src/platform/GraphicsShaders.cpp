@@ -201,6 +201,9 @@ static void Link(const Shader& vertex, const Shader& pixel)
     glLinkProgram(program.name);
     glDetachShader(program.name, ShaderAccess::Name(vertex));
     glDetachShader(program.name, ShaderAccess::Name(pixel));
+    GLint linked = 0;
+    glGetProgramiv(program.name, GL_LINK_STATUS, &linked);
+    graphicsCounters.programsRefused += !linked;
     glUseProgram(program.name);
     const char* const stages[] = {"stage0", "stage1", "stage2", "stage3"};
     for (int i = 0; i < TextureStages; ++i)

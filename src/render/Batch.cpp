@@ -3,6 +3,7 @@
 #include "render/Buffers.h"
 #include "render/DisplaySettings.h"
 #include "render/Shaders.h"
+#include "render/TextureStages.h"
 
 #include <memory>
 
@@ -35,14 +36,6 @@ void CreateBatchBuffers()
     }
     BuildColourTable();
     ForgetBatch();
-}
-
-void DestroyBatchBuffers()
-{
-    ForgetBatch();
-    batchIndices.reset();
-    for (BatchFormat& format : formats)
-        format.vertices.reset();
 }
 
 void ForgetBatch()
@@ -114,10 +107,12 @@ void FlushBatch(int shaderCode)
     const SingleBuffer::Range indices = batchIndices->Send();
     SetStreams(vertices.device, formats[format].stride, &batchIndices->device);
     CommitStreamState(shaderCode, format);
-    if (kind == BatchKind::Triangles)
-        DrawTriangles(indices.first, indices.count / 3);
-    else
-        DrawLines(indices.first, indices.count / 2);
+    do
+        if (kind == BatchKind::Triangles)
+            DrawTriangles(indices.first, indices.count / 3);
+        else
+            DrawLines(indices.first, indices.count / 2);
+    while (NextPass());
 }
 
 void QueueLine(const BatchVertex16 (&ends)[2])

@@ -129,7 +129,6 @@ static void Narrow(Tweak& tweak, int low, int high)
 static void Forbid(BoolTweakVariable& tweak)
 {
     tweak.Disallow(true);
-    tweak.Revalidate();
 }
 
 /// A word that a card may lack, and the switch that is of no use then.
@@ -251,8 +250,9 @@ static void LimitAnisotropy(const GraphicsAdapter& adapter, FilterTweak& filter,
         adapter.Can("TextureFilterCaps", word))
         return;
     LogPrintf("\t%s\n", line);
+    const bool wasSet = filter == FilterAnisotropic;
     filter.Disallow(FilterAnisotropic);
-    if (filter == FilterAnisotropic)
+    if (wasSet)
         filter.SetAllowed(FilterLinear);
 }
 
@@ -282,7 +282,6 @@ static void LimitFilters(const GraphicsAdapter& adapter)
         {
             LogPrintf("\t%s\n", line);
             filter.Disallow(forbidden);
-            filter.Revalidate();
         }
 }
 

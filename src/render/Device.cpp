@@ -190,7 +190,7 @@ static bool TryFormat(PixelFormat colour)
     if (!SetUpCustomTarget())
         return false;
     BindBackBuffer();
-    ComputeTextureBudget();
+    ComputeTextureBudget(GetAdapter());
     RestoreAllResources();
     platform::ShowPicture(PictureAspect());
     LogMode("Set");

@@ -24,6 +24,7 @@
 // Rules of the house:
 // - Vertex colour 128 is neutral where there is a texture: both are multiplied and doubled.
 // - Looking along +z with y up, +x is on the left. Depth runs from 0 at the near plane to 1.
+// - The corners of a face go round clockwise for whoever sees it.
 // - The batch keeps what it was given until a flush: flush before you change a state that it depends on.
 // - What is made during a load is made with NewInScope() and goes with its level.
 // - The "dx/" switches choose how a picture is made, never what it shows.

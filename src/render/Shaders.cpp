@@ -101,21 +101,13 @@ void CreatePixelShaders()
             pixelFiles->Load(record.name);
 }
 
-void DestroyShaders()
-{
-    vertexFiles.reset();
-    pixelFiles.reset();
-}
-
 // Choosing a program. A draw that has none of its own gets the nearest one, and the log says so once.
 
 static int Distance(const VertexProgramKey& wanted, const VertexProgramKey& offered)
 {
-    if (wanted == offered)
-        return 0;
     if (wanted.code != offered.code)
         return 1000;
-    return 1 + 10 * std::abs(wanted.stages - offered.stages) + 4 * (wanted.generated != offered.generated) +
+    return 10 * std::abs(wanted.stages - offered.stages) + 4 * (wanted.generated != offered.generated) +
            (wanted.fog != offered.fog);
 }
 

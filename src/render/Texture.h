@@ -1,7 +1,7 @@
 #pragma once
 // Textures, and the targets that a scene draws into and then uses as textures.
 
-#include "platform/Graphics.h"
+#include "platform/GraphicsAdapter.h"
 #include "render/DisplaySettings.h"
 
 #include <cstdint>
@@ -133,9 +133,9 @@ platform::Surface CreateDeviceCubeTexture(int edge, int levels, TEXTURE_TYPE typ
 // Steps of the device's start (Device.h)
 
 /// Takes the formats that the card refuses out of the "display/texture/type/" settings.
-void AdjustTextureLoadFormats();
+void AdjustTextureLoadFormats(const platform::GraphicsAdapter& adapter);
 /// Halves all textures as often as the card's memory asks for.
-void ComputeTextureBudget();
+void ComputeTextureBudget(const platform::GraphicsAdapter& adapter);
 
 /// The smaller copies of the frame that bloom works on; null when there is no bloom.
 struct PostEffectTargets

@@ -30,27 +30,19 @@ static void DisallowEverywhere(TEXTURE_TYPE type, TEXTURE_TYPE except = TEX_NONE
 {
     for (const LoadPreference& preference : preferences)
         if (preference.type != except)
-        {
             textureSettings.LoadType(preference.type).Disallow(type);
-            textureSettings.LoadType(preference.type).Revalidate();
-        }
 }
 
-static bool CardTakes(TEXTURE_TYPE type)
-{
-    const auto& formats = GetAdapter().textureFormats;
-    return std::find(formats.begin(), formats.end(), GetTextureFormat(type)) != formats.end();
-}
-
-void AdjustTextureLoadFormats()
+void AdjustTextureLoadFormats(const platform::GraphicsAdapter& adapter)
 {
     TEXTURE_TYPE before[TEX_COUNT] = {};
     for (const LoadPreference& preference : preferences)
         before[preference.type] = textureSettings.LoadType(preference.type);
 
+    const auto& formats = adapter.textureFormats;
     DisallowEverywhere(TEX_PAL, TEX_PAL);
     for (int type = TEX_DXT1; type < TEX_COUNT; ++type)
-        if (!CardTakes(TEXTURE_TYPE(type)))
+        if (std::find(formats.begin(), formats.end(), GetTextureFormat(TEXTURE_TYPE(type))) == formats.end())
             DisallowEverywhere(TEXTURE_TYPE(type));
 
     for (const auto& [type, order] : preferences)
@@ -67,11 +59,11 @@ void AdjustTextureLoadFormats()
     }
 }
 
-void ComputeTextureBudget()
+void ComputeTextureBudget(const platform::GraphicsAdapter& adapter)
 {
-    AdjustTextureLoadFormats();
+    AdjustTextureLoadFormats(adapter);
 
-    int megabytes = GetAdapter().textureMemory;
+    int megabytes = adapter.textureMemory;
     LogPrintf("%d meg of texture memory\n", megabytes);
     if (megabytes == 0)
     {

@@ -110,11 +110,6 @@ private:
 };
 static std::unique_ptr<EmptyTextures> emptyTextures;
 
-void DestroyEmptyTextures()
-{
-    emptyTextures.reset();
-}
-
 static void SetStageTexture(int unit, const StageTable& table, int stage)
 {
     const Texture* texture = table.textures[stage];

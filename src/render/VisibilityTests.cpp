@@ -32,11 +32,6 @@ void CreateVisibilityTests()
     tests = std::make_unique<std::array<VisibilityTest, VisibilityTestCount>>();
 }
 
-void DestroyVisibilityTests()
-{
-    tests.reset();
-}
-
 static VisibilityTest* Find(int slot)
 {
     return tests && slot >= 0 && slot < VisibilityTestCount ? &(*tests)[slot] : nullptr;

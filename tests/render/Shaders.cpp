@@ -1,0 +1,68 @@
+#include "PictureTest.h"
+
+#include "render/Buffers.h"
+#include "render/ShaderTables.h"
+
+struct Shaders : PictureTest
+{
+};
+
+/// Every program once, beside a plain partner. All halves share one interface, so that any two fit.
+TEST_F(Shaders, TheDriverTakesEveryProgram)
+{
+    const std::vector<std::byte> vertices(3 * 64);
+    const platform::Buffer buffer = CreateDeviceVertexBuffer(vertices);
+    const int64_t linked = platform::graphicsCounters.programsLinked;
+    Draw(
+        [&]
+        {
+            SetStreams(buffer, 64, nullptr);
+            SelectPixelShader(STAGE_TEXTURE);
+            for (const VertexProgramRecord& record : vertexPrograms)
+            {
+                nextDraw.state.fog = record.key.fog;
+                CommitStreamState(record.key.code, record.key.stages);
+                DrawTriangleStrip(0, 1);
+            }
+            CommitStreamState(SHADER_GOURAUD, 1);
+            for (const PixelProgramRecord& record : pixelPrograms)
+            {
+                nextDraw.state.fog = record.key & STAGE_FOG;
+                SelectPixelShader(record.key);
+                DrawTriangleStrip(0, 1);
+            }
+        });
+    EXPECT_GE(platform::graphicsCounters.programsLinked - linked, 140);
+    EXPECT_EQ(platform::graphicsCounters.programsRefused, 0);
+}
+
+TEST_F(Shaders, WithoutPs20ThereIsNoBloom)
+{
+    dx.ps20 = false;
+    CreatePixelShaders();
+    SelectPixelShader(0x1D);
+    EXPECT_EQ(nextDraw.pixelShader, nullptr);
+    SelectPixelShader(0x01);
+    EXPECT_NE(nextDraw.pixelShader, nullptr);
+    dx.ps20 = true;
+    CreatePixelShaders();
+}
+
+/// A road whose second texture is the mirrored scene, as the viewer sees it upside down.
+TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
+{
+    Texture road(MakePicture(1, {0xFF000000}));
+    Texture mirror(MakePicture(1, {0xFF0000FF, 0xFF00FF00}));
+    Texture* const textures[] = {&road, &mirror};
+    Draw(
+        [&]
+        {
+            BindDrawTextures(textures, STAGE_WET << 8 | STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_WET);
+            FillTextured(0, 0, Size, Size);
+            FlushBatch(SHADER_WET);
+        });
+    EXPECT_GT(Pixel(32, 5) & 0x00FF00, 0x004000u);
+    EXPECT_EQ(Pixel(32, 5) & 0x0000FF, 0u);
+    EXPECT_GT(Pixel(32, 60) & 0x0000FF, 0x40u);
+    EXPECT_EQ(Pixel(32, 60) & 0x00FF00, 0u);
+}
