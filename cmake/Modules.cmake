@@ -1,10 +1,13 @@
 # module(NAME BELOW...): the sources of src/NAME as object files; BELOW names the folders it stands on.
 # NAME_closure lists the folder with everything under it, which is what a program must link.
-# The module "common" lies in tools/: writers of data formats, for tools, tests and benchmarks.
+# The module "common" lies in tools/: writers of data formats, for tools, tests and benchmarks. It is an archive, so
+# that a program needs no more folders than the writers that it uses.
 function(module name)
     set(house src)
+    set(kind OBJECT)
     if(name STREQUAL common)
         set(house tools)
+        set(kind STATIC)
     endif()
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${house}/${name}/*.cpp)
     set(closure)
@@ -12,7 +15,7 @@ function(module name)
         list(APPEND closure ${${below}_closure})
     endforeach()
     if(sources)
-        add_library(${name} OBJECT ${sources})
+        add_library(${name} ${kind} ${sources})
         target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/${house})
         target_link_libraries(${name} PUBLIC PkgConfig::LIBRARIES Threads::Threads)
         list(APPEND closure ${name})

@@ -1,12 +1,12 @@
 #include "render/SceneSettings.h"
 
-#include "core/Format.h"
-#include "core/StringPool.h"
+#include <string>
 
 static const char* const stencilModes[] = {"none", "cheap", "full"};
 const EnumNames stencilModeNames = stencilModes;
 
 SceneSettings scene;
+IntTweakVariable viewCount{"camera/num_cameras", 1, 0, 4};
 
 /// A setting for each kind of camera, from 0 to the maximum.
 struct DropletRow
@@ -55,8 +55,8 @@ static const DropletRow dropletRows[] = {
         {
             float& value = scene.droplets[camera].*row.member;
             value = row.defaults[camera];
-            const std::string key = FormatText("display/droplets/%s/%s", dropletCameras[camera], row.name);
-            auto* const tweak = new FloatTweakVariable(InternText(key.c_str()), &value); // for the run
+            const std::string folder = std::string("display/droplets/") + dropletCameras[camera];
+            auto* const tweak = new FloatTweakVariable(TweakKey(folder.c_str(), row.name), &value);
             tweak->minimum = 0;
             tweak->maximum = row.maximum;
         }

@@ -201,3 +201,5 @@ struct SceneSettings
     BoolTweakVariable startsDraw{"display/starts/draw", false};
 };
 extern SceneSettings scene;
+
+extern IntTweakVariable viewCount; ///< "camera/num_cameras": players' views that share the screen

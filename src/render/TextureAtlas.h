@@ -4,6 +4,7 @@
 #include "render/Texture.h"
 
 #include <memory>
+#include <string>
 #include <vector>
 
 /// Where one picture lies, in fractions of the texture, and the empty border that was cut off around it.
@@ -29,3 +30,6 @@ struct AtlasFrameSize
     float width = 0, height = 0;
 };
 AtlasFrameSize GetAtlasFrameSize(const TextureAtlas& atlas, int frame);
+
+/// For LoadRequestList: an atlas for all who ask for the same file.
+TextureAtlas* LoadAtlasRequest(const std::string& path);

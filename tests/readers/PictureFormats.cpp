@@ -1,0 +1,101 @@
+// Textures, atlases and meshes.
+
+#include "readers/Readers.h"
+
+#include "common/MeshModel.h"
+#include "common/TextureWriter.h"
+#include "files/Channels.h"
+#include "platform/Window.h"
+#include "render/Device.h"
+#include "render/Mesh.h"
+#include "render/Shaders.h"
+
+#include <cstdlib>
+
+using Bytes = std::vector<std::byte>;
+
+/// Pictures end on the card, so there has to be one.
+static void NeedDevice()
+{
+    [[maybe_unused]] static const bool started = []
+    {
+        platform::OpenWindow("test");
+        vmode.windowed = true;
+        return SetVideoMode() || (std::abort(), false);
+    }();
+}
+
+static Image MakePicture(int width, int height)
+{
+    Image image(TEX_RGBA32);
+    image.Create(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            image.SetPixel(x, y, {uint8_t(x * 30), uint8_t(y * 30), 128, uint8_t(x * y * 9)});
+    return image;
+}
+
+static bool ReadTexture(const std::string& path)
+{
+    NeedDevice();
+    Loader loader(path);
+    const Texture texture(loader, false);
+    return loader.Error() == ChannelError::None && texture.surface;
+}
+
+static RegisterReader plainTexture{
+    {"plain.tex", [] { return MakeTextureFile(MakePicture(8, 4), {.type = TEX_RGBA32}); }, ReadTexture}};
+static RegisterReader compressedTexture{
+    {"compressed.tex",
+     [] { return MakeTextureFile(MakePicture(16, 16), {.type = TEX_DXT5, .generatedScale = 1}); },
+     ReadTexture}};
+static RegisterReader palettedTexture{
+    {"paletted.tex",
+     []
+     {
+         const auto palette = std::make_shared<ImagePalette>();
+         palette->entries = {{0, 0, 0, 0}, {255, 0, 0}, {0, 255, 0}, {0, 0, 255}};
+         return MakeTextureFile(MakePicture(8, 8), {.type = TEX_PAL, .scrollU = 1, .palette = palette});
+     },
+     ReadTexture}};
+
+static Bytes MakeAtlas()
+{
+    const AtlasFrame frames[] = {{0, 0, 0.5f, 1}, {0.5f, 0, 1, 1}};
+    return MakeAtlasFile(MakeTextureFile(MakePicture(4, 4), {}), frames);
+}
+static bool ReadAtlas(const std::string& path)
+{
+    NeedDevice();
+    Loader loader(path);
+    TextureAtlas atlas;
+    LoadTextureAtlas(atlas, loader, true);
+    return loader.Error() == ChannelError::None && GetAtlasFrameSize(atlas, 1).width == 2;
+}
+static RegisterReader atlas{{"atlas", MakeAtlas, ReadAtlas}};
+
+static Bytes MakeMesh()
+{
+    MeshModel model;
+    model.sectors.resize(2);
+    const MeshMaterial material{.flags = MeshNormals | 2 | MeshBones,
+                                .layers = {{model.AddTexture(MakeTextureFile(MakePicture(4, 4), {}))},
+                                           {MeshPart::External(1), STAGE_MUL}}};
+    for (int sector = 0; sector < 2; ++sector)
+    {
+        MeshVertex corners[4];
+        for (int i = 0; i < 4; ++i)
+            corners[i].position = {float(i / 2), float((i + 1) / 2 % 2), float(sector)};
+        model.AddPiece(material, sector, sector, sector)
+            .AddQuad(corners[0], corners[1], corners[2], corners[3]);
+    }
+    return MakeMeshFile(model);
+}
+static bool ReadMesh(const std::string& path)
+{
+    NeedDevice();
+    const int codes[] = {SHADER_SKINNED};
+    const Mesh mesh(path, codes, 1);
+    return mesh.GroupCount() > 0;
+}
+static RegisterReader mesh{{"model.mesh", MakeMesh, ReadMesh}};
