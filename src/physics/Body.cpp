@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr float restSpeed = 0.44694445f;  ///< metres per second; one mile per hour
-constexpr float restSpin = 0.2f;          ///< radians per second
+constexpr float restSpeed = 0.44694445f; ///< metres per second; one mile per hour
+constexpr float restSpin = 0.2f;         ///< radians per second
+constexpr int maxImpulsePasses = 4;
 constexpr float opposing = -0.087155744f; ///< cosine of 95 degrees
 
 bool IsSound(const Vector3& v)
@@ -272,8 +273,26 @@ void cBody::ResolveCollisions(float)
         PushApart(contact);
         BounceOff(contact);
     }
+    for (int pass = 1; pass < maxImpulsePasses && StopApproaching(); ++pass)
+        ;
     for (const Contact& contact : contacts)
         ApplyFriction(contact);
+}
+
+/// What lifts one corner of a body drives the next one into the ground, so the ground pushes once more where
+/// it is still approached. Returns whether it did.
+bool cBody::StopApproaching()
+{
+    bool pushed = false;
+    for (Contact& contact : contacts)
+    {
+        UpdateRelativeVelocity(contact);
+        if (contact.otherBody || contact.normalSpeed > -0.01f)
+            continue;
+        BounceOff(contact);
+        pushed = true;
+    }
+    return pushed;
 }
 
 /// Out of the ground along the normal; two bodies only sideways, the lighter one further.

@@ -136,6 +136,7 @@ private:
     bool OutlastsLaterOnes(const Contact& contact);
     void PushApart(const Contact& contact);
     void BounceOff(Contact& contact);
+    bool StopApproaching();
     void ApplyFriction(const Contact& contact);
 
     /// Fixed by the mass properties: a bike rewrites its damping values but stays damped evenly.

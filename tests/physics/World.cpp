@@ -172,3 +172,23 @@ TEST_F(TestWorld, TheSameInputsGiveTheSameBits)
     }
     EXPECT_GT(spread, 60) << "they have pushed each other about";
 }
+
+/// A board that lies flat touches the ground with all its corners at once.
+TEST_F(TestWorld, AWideBodyLiesStill)
+{
+    BodyDesc desc;
+    desc.mass = 0.3f;
+    desc.inertia = BoxInertia(0.3f, {0.9f, 0.1f, 0.9f});
+    Ball& board = AddBall({0, 1, 0}, 0.1f, desc);
+    std::vector<Sphere> corners;
+    for (const float x : {-0.4f, 0.4f})
+        for (const float z : {-0.4f, 0.4f})
+            corners.push_back({{x, 0, z}, 0.08f});
+    board.skin.SetSpheres(corners);
+    board.body.Teleport({0, 1, 0}, RotationFromTwoAngles(0.3f, 0.2f));
+    board.skin.Setup(board.body.position, board.body.rotation);
+    Step(300);
+    EXPECT_TRUE(board.body.IsAsleep());
+    EXPECT_NEAR(board.body.position.y, 0.1f, 0.03f);
+    EXPECT_GT(board.body.rotation.row[1].y, 0.99f);
+}
