@@ -1,0 +1,43 @@
+#include "app/App.h"
+
+#include "app/CommandLine.h"
+#include "app/MainLoop.h"
+#include "app/StartUp.h"
+#include "core/GameState.h"
+#include "core/Log.h"
+#include "files/Channels.h"
+#include "platform/Files.h"
+#include "platform/Process.h"
+#include "platform/Window.h"
+
+/// What the launcher and the game hold while they run; each refuses to start beside the other.
+static constexpr const char* gameLockName = "cqutaz4eodg";
+static constexpr const char* launcherLockName = "ptogan5qkmqvn";
+
+static void PrepareForBox()
+{
+    platform::HideWindow();
+}
+
+int RunGame(int argumentCount, char** arguments)
+{
+    PrepareFatalBox = PrepareForBox;
+    SetActive = SetWindowActive;
+    ParseCommandLine({arguments + 1, size_t(argumentCount > 0 ? argumentCount - 1 : 0)});
+
+    platform::NamedLock game, launcher;
+    if (!game.Take(gameLockName))
+        ShowAlreadyRunning();
+    if (!launcher.Take(launcherLockName))
+        ShowLauncherStillRunning();
+    if (!platform::OpenWindow("Tarvex KVR 3"))
+        FatalError("Can't open a window");
+
+    InitGame(platform::ProgramFolder());
+    ReadErrorHook = [](ChannelError error, const std::string& path) { ReadErrorAbort(int(error), path); };
+    RunMainLoop();
+    ShutDown();
+    platform::CloseWindow();
+    LogPrintf("Quitting WinMain()\n");
+    return 0;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+/// What the words behind the program's name ask for beside settings.
+struct CommandLine
+{
+    bool host = false;   ///< "-host": open a network game
+    std::string connect; ///< "-connect ADDRESS": join one
+    std::string port;    ///< "-port NUMBER"
+};
+extern CommandLine commandLine;
+
+/// Reads the words. Those without a dash are settings lines; a setting given here holds against every file.
+void ParseCommandLine(std::span<char* const> words);

@@ -1,0 +1,66 @@
+#include "app/FrameTick.h"
+
+#include "core/GameState.h"
+#include "core/Random.h"
+#include "core/TweakVariables.h"
+#include "input/PlayerInput.h"
+#include "platform/Clock.h"
+#include "render/Device.h"
+
+static BoolTweakVariable runGo{"run/go", true};
+static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps still to run while run/go is off
+static IntTweakVariable runGrab{"run/grab", 0, 0, 1000};  ///< frames still to step and save as pictures
+static FloatTweakVariable runSpeed{"run/speed", 1.0f, 0.01f, 10.0f};
+static BoolTweakVariable runBreak{"run/break", false};
+
+constexpr int stepsPerSecond = 60;
+constexpr int mostSteps = 6;
+
+static int64_t nextStepTime = platform::Ticks();
+
+void RestartFrameSchedule(int64_t now)
+{
+    nextStepTime = now;
+}
+
+/// One step of the running state; false when this frame must not step again.
+static bool RunStep()
+{
+    ++StepCounter;
+    LastUpdatedDraw = CurrentDraw;
+    CurrentUpdate();
+
+    if (runStep != 0)
+        runStep.SetClamped(runStep - 1);
+    else if (runGrab != 0)
+    {
+        runGrab.SetClamped(runGrab - 1);
+        RequestScreenshot();
+        return false; // one picture for each step, however long it takes
+    }
+    return true;
+}
+
+void RunDueSteps(int64_t now)
+{
+    const int64_t ticksPerStep = int32_t(float(platform::TicksPerSecond) / stepsPerSecond / runSpeed);
+    if (nextStepTime + mostSteps * ticksPerStep < now)
+        nextStepTime = now - mostSteps * ticksPerStep;
+
+    for (bool more = true; more && nextStepTime < now; nextStepTime += ticksPerStep)
+    {
+        PollInput();
+        if (CurrentUpdate && (runGo || runStep != 0 || runGrab != 0))
+            more = RunStep();
+        if (FocusLossCountdown > 0)
+            --FocusLossCountdown;
+    }
+}
+
+void FrameTick()
+{
+    globalRandomState += int64_t(StepCounter);
+    platform::SleepUntil(nextStepTime + 1);
+    RunDueSteps(platform::Ticks());
+    BeginRenderFrame(!runGo);
+}

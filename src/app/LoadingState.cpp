@@ -1,0 +1,79 @@
+#include "app/LoadingState.h"
+
+#include "core/Heap.h"
+#include "files/Archives.h"
+#include "files/Channels.h"
+#include "platform/Clock.h"
+#include "render/Device.h"
+#include "ui/LoadingPicture.h"
+
+#include <algorithm>
+
+constexpr int fadeStep = 24;
+
+static MainMode target;
+static uint32_t startTime = 0; ///< milliseconds
+static int fadeLevel = 0;      ///< 0 to 255
+static bool fadingIn = false;
+static bool loadPending = false;
+
+/// Keeps the picture moving while the load reads its files: 60 times a second, however many reads there are.
+static void RedrawDuringLoad()
+{
+    static uint32_t lastFrame = 0;
+    const uint32_t frame = uint32_t(uint64_t(platform::Milliseconds()) * 60 / 1000);
+    if (frame == lastFrame)
+        return;
+    lastFrame = frame;
+    BeginRenderFrame(false);
+}
+
+static void Load()
+{
+    loadPending = false;
+    PresentFrame();
+
+    const auto outerHook = FileReadHook;
+    FileReadHook = RedrawDuringLoad;
+    CloseArkArchive();
+    EndHeapScope(GetGlobalHeap());
+    BeginHeapScope(GetGlobalHeap());
+    if (target.load)
+        target.load();
+    FileReadHook = outerHook;
+}
+
+static void UpdateLoading()
+{
+    if (fadingIn)
+    {
+        fadeLevel = std::min(fadeLevel + fadeStep, 255);
+        fadingIn = fadeLevel < 255;
+    }
+    else if (loadPending)
+        Load();
+    else if ((fadeLevel -= fadeStep) <= 0)
+    {
+        fadeLevel = 0;
+        CurrentUpdate = target.update;
+        CurrentDraw = target.draw;
+        SetGameStateFlags(target.flags);
+    }
+}
+
+static void DrawLoading()
+{
+    DrawLoadingPicture(platform::Milliseconds() - startTime, fadeLevel, target.flags != 0);
+    DeviceFlags |= PresentNow;
+}
+
+void EnterLoadingState(const MainMode& mode)
+{
+    target = mode;
+    startTime = platform::Milliseconds();
+    fadeLevel = 0;
+    fadingIn = loadPending = true;
+    CurrentUpdate = UpdateLoading;
+    CurrentDraw = DrawLoading;
+    SetGameStateFlags(mode.flags == InRace ? InLoading | LoadingRace : InLoading);
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <string>
+
+/// Starts every subsystem in its order and enters the first mode.
+void InitGame(const std::string& programFolder);
+/// Ends what must not outlive the main loop.
+void ShutDown();

@@ -1,0 +1,141 @@
+#include "frontend/Splash.h"
+
+#include "core/Format.h"
+#include "core/GameState.h"
+#include "core/Heap.h"
+#include "core/Texts.h"
+#include "core/TweakVariables.h"
+#include "files/Archives.h"
+#include "input/PlayerInput.h"
+#include "render/Device.h"
+#include "ui/Shapes.h"
+#include "ui/Sprites.h"
+#include "ui/Text.h"
+
+#include <algorithm>
+#include <array>
+
+static BoolTweakVariable american{"us", false};
+static BoolTweakVariable pressStart{"overlays/press_start", true};
+
+struct TitleCard
+{
+    const char* file;
+    const char* americanFile;
+    int steps; ///< until it fades out
+    bool skippable;
+    std::array<Texture*, 4> pieces{}; ///< its quarters, row by row
+};
+static std::array<TitleCard, 4> cards{{
+    {"title/legals_europe.title", "title/legals_us.title", 180, false},
+    {"title/brq.title", "title/brq.title", 180, true},
+    {"title/fennic.title", "title/fennic.title", 180, true},
+    {"title/tarvex3logo.title", "title/tarvex3logo.title", 600, true},
+}};
+
+constexpr int fadeInStep = 8, fadeOutStep = 4, skipStep = 24;
+constexpr int darkFramesBetweenCards = 3;
+constexpr int captionPeriod = 100;
+constexpr TextId pressStartText = 505;
+
+struct SplashState
+{
+    size_t card = 0;
+    int steps = 0;      ///< of the card
+    int fade = 0;       ///< 0 to 255
+    int darkFrames = 0; ///< drawn since the card faded out
+    bool skipping = false;
+};
+static SplashState splash;
+static int captionBlink = 0;
+
+static void LoadCards()
+{
+    for (TitleCard& card : cards)
+        for (int i = 0; i < 4; ++i)
+        {
+            const char* const file = american ? card.americanFile : card.file;
+            card.pieces[size_t(i)] = OpenTextureFromFile(FormatText("(noassert)|%s%d", file, i + 1).c_str());
+        }
+}
+
+/// Anybody may skip: nobody has signed in yet.
+static bool SkipPressed()
+{
+    return std::any_of(PlayerInputs.begin(), PlayerInputs.end(),
+                       [](const Input& input) { return input.pressed & (ButtonSelect | ButtonStart); });
+}
+
+static void EndCard()
+{
+    if (splash.card + 1 == cards.size())
+        EnterSplashSequence(true); // neither menus nor races exist yet
+    else
+        splash = {.card = splash.card + 1};
+}
+
+static void UpdateSplash()
+{
+    const TitleCard& card = cards[splash.card];
+    ++splash.steps;
+    if (card.skippable && SkipPressed())
+        splash.skipping = true;
+
+    if (splash.steps <= card.steps && !splash.skipping)
+        splash.fade = std::min(splash.fade + fadeInStep, 255);
+    else
+        splash.fade = std::max(splash.fade - (splash.skipping ? skipStep : fadeOutStep), 0);
+
+    if (!splash.skipping)
+        captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
+    if (splash.fade == 0 && splash.darkFrames > darkFramesBetweenCards)
+        EndCard();
+}
+
+static void DrawCard(const TitleCard& card, int fade)
+{
+    const uint8_t light = uint8_t(fade / 2); // 128 shows a texture as it is
+    for (int i = 0; i < 4; ++i)
+    {
+        const Point2 corner{float(i % 2) * 0.5f, float(i / 2) * ScreenBottom / 2};
+        DrawSpriteFull(card.pieces[size_t(i)], {corner, corner + Point2{0.5f, ScreenBottom / 2}},
+                       {light, light, light, 255});
+    }
+}
+
+static void DrawSplash()
+{
+    SetUiProjection(); // a wide picture keeps black sides
+    DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, 255});
+    if (splash.fade > 0)
+        DrawCard(cards[splash.card], splash.fade);
+    if (splash.card + 1 == cards.size())
+        DrawTimedCaption();
+    else
+        captionBlink = 0;
+    End2D();
+    splash.darkFrames = splash.fade == 0 ? splash.darkFrames + 1 : 0;
+}
+
+void DrawTimedCaption()
+{
+    if (captionBlink >= captionPeriod / 2 || !pressStart)
+        return;
+    constexpr float size = 20;
+    const char* const text = LookupText(pressStartText);
+    PrintTextAt({0.497f, 0.647f}, TextStyle(size, {0, 0, 0, 255}), text, AlignCentre);
+    PrintTextAt({0.5f, 0.65f}, TextStyle(size), text, AlignCentre);
+}
+
+void EnterSplashSequence(bool whole)
+{
+    PresentFrame();
+    CloseArkArchive();
+    EndHeapScope(GetGlobalHeap());
+    BeginHeapScope(GetGlobalHeap());
+    LoadCards();
+    splash = {.card = whole ? 0 : cards.size() - 1};
+    CurrentUpdate = UpdateSplash;
+    CurrentDraw = DrawSplash;
+    SetGameStateFlags(0);
+}

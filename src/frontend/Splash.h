@@ -1,0 +1,9 @@
+#pragma once
+// The title cards: the legal notice, the publisher's, the studio's and the game's logo, each fading in and out. It is
+// a main mode of its own.
+
+/// Starts the cards from the first one, or with the game's logo alone.
+void EnterSplashSequence(bool whole);
+
+/// The blinking line that asks for a button.
+void DrawTimedCaption();

@@ -1,0 +1,6 @@
+#include "app/App.h"
+
+int main(int argumentCount, char** arguments)
+{
+    return RunGame(argumentCount, arguments);
+}

@@ -1,0 +1,87 @@
+#include "app/FrameTick.h"
+#include "app/CommandLine.h"
+#include "core/GameState.h"
+#include "core/SettingsLines.h"
+#include "core/TweakVariables.h"
+#include "platform/Clock.h"
+
+#include <gtest/gtest.h>
+
+constexpr int64_t step = platform::TicksPerSecond / 60;
+
+static int updates = 0;
+
+class FrameTickTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        RestartFrameSchedule(0);
+        CurrentUpdate = [] { ++updates; };
+        updates = 0;
+        StepCounter = 0;
+    }
+    void TearDown() override
+    {
+        CurrentUpdate = nullptr;
+        for (const char* line : {"run/go = true", "run/step = 0", "run/grab = 0", "run/speed = 1"})
+            ExecuteConfigLine(line);
+    }
+
+    static int StepsUntil(int64_t now)
+    {
+        updates = 0;
+        RunDueSteps(now);
+        return updates;
+    }
+};
+
+TEST_F(FrameTickTest, StepsFollowTheClockAndDropAPause)
+{
+    EXPECT_EQ(StepsUntil(1), 1);
+    EXPECT_EQ(StepsUntil(step), 0);
+    EXPECT_EQ(StepsUntil(3 * step), 2);
+    EXPECT_EQ(StepsUntil(60 * step), 6) << "a pause is caught up with six steps";
+    EXPECT_EQ(StepsUntil(61 * step), 1) << "and then the pace is the usual one";
+    EXPECT_EQ(StepCounter, 10);
+}
+
+TEST_F(FrameTickTest, SpeedStretchesTheStep)
+{
+    ExecuteConfigLine("run/speed = 0.5");
+    EXPECT_EQ(StepsUntil(4 * step), 2);
+    RestartFrameSchedule(0);
+    ExecuteConfigLine("run/speed = 2");
+    EXPECT_EQ(StepsUntil(2 * step), 4);
+}
+
+TEST_F(FrameTickTest, AStoppedGameRunsSingleSteps)
+{
+    ExecuteConfigLine("run/go = false");
+    EXPECT_EQ(StepsUntil(2 * step), 0);
+    ExecuteConfigLine("run/step = 3");
+    EXPECT_EQ(StepsUntil(7 * step), 3);
+}
+
+TEST_F(FrameTickTest, AGrabbedFrameHasOneStep)
+{
+    ExecuteConfigLine("run/grab = 2");
+    EXPECT_EQ(StepsUntil(5 * step), 1);
+    EXPECT_EQ(StepsUntil(5 * step), 1);
+    EXPECT_EQ(StepsUntil(6 * step), 4) << "after the last picture the game goes on as usual";
+}
+
+TEST(CommandLineTest, WordsAreSwitchesOrLockedSettings)
+{
+    static IntTweakVariable laps{"test/command_line/laps", 1, 0, 100};
+    const char* words[] = {
+        "test/command_line/laps = 7", "-port", "4000", "-connect", "192.168.0.9", "-unknown", "-host"};
+    ParseCommandLine({const_cast<char* const*>(words), std::size(words)});
+    EXPECT_EQ(laps, 7);
+    EXPECT_EQ(commandLine.port, "4000");
+    EXPECT_EQ(commandLine.connect, "192.168.0.9");
+    EXPECT_TRUE(commandLine.host);
+
+    ExecuteConfigLine("test/command_line/laps = 9", true);
+    EXPECT_EQ(laps, 7) << "a settings file can't change what the command line has set";
+}
