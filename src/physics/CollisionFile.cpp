@@ -18,6 +18,7 @@ struct PlaneRecord
     uint16_t magnitude[3]; ///< of the normal's components, 65536ths
     float distance;
 };
+#pragma pack(pop)
 struct TriangleRecord
 {
     PlaneRecord planes[4]; ///< the face, then the edges
@@ -33,11 +34,10 @@ struct NodeRecord
     int32_t firstTriangle;
     Bounds box;
 };
-#pragma pack(pop)
 static_assert(sizeof(TriangleRecord) == 72 && sizeof(NodeRecord) == 48);
 
 constexpr float boxMargin = 0.03f;
-constexpr float edgeOverlap = 0.001f; ///< metres; rounded planes leave no gap between neighbours
+constexpr float edgeOverlap = 0.002f; ///< metres, so that nothing slips through between two triangles
 constexpr size_t leafSize = 10;
 }
 
@@ -102,8 +102,7 @@ static void SortAlongBox(std::span<TriangleRecord> triangles)
 {
     const Bounds box = BoxOf(triangles);
     const int axis = LongestAxis(box.max - box.min);
-    const auto centre = [axis](const TriangleRecord& t)
-    { return Vector3(t.box.min)[axis] + Vector3(t.box.max)[axis]; };
+    const auto centre = [axis](const TriangleRecord& t) { return t.box.min[axis] + t.box.max[axis]; };
     std::stable_sort(triangles.begin(), triangles.end(),
                      [&](const auto& a, const auto& b) { return centre(a) < centre(b); });
 }

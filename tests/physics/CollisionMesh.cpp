@@ -131,7 +131,7 @@ TEST(CollisionMesh, SpheresTouchFacesAndEdges)
         ASSERT_EQ(touches, c.depth >= 0) << c.what;
         if (touches)
         {
-            EXPECT_NEAR(hit.depth, c.depth, 2e-3f) << c.what;
+            EXPECT_NEAR(hit.depth, c.depth, 3e-3f) << c.what;
             EXPECT_NEAR(hit.depthAtStart, c.depthAtStart, 1e-4f) << c.what;
         }
     }
