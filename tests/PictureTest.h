@@ -137,9 +137,14 @@ private:
     void SavePicture() const
     {
         const auto* info = testing::UnitTest::GetInstance()->current_test_info();
+        SavePictureAs(std::string(info->test_suite_name()) + "." + info->name());
+    }
+
+protected:
+    void SavePictureAs(const std::string& name) const
+    {
         const int height = int(pixels.size()) / width;
-        std::ofstream file(Folder() / (std::string(info->test_suite_name()) + "." + info->name() + ".tga"),
-                           std::ios::binary);
+        std::ofstream file(Folder() / (name + ".tga"), std::ios::binary);
         const uint8_t header[18] = {0,
                                     0,
                                     2,
@@ -162,6 +167,7 @@ private:
         file.write(reinterpret_cast<const char*>(pixels.data()), std::streamsize(pixels.size() * 4));
     }
 
+private:
     std::vector<uint32_t> pixels;
     int width = 0;
 };

@@ -29,11 +29,11 @@ float ScreenRight()
 
 void SetUiProjection()
 {
-    SetOrthographicProjection(ScreenLeft(), ScreenRight(), ScreenBottom, 0, -1, 1);
+    SetOrthographicProjection(0, 1, 0, ScreenBottom, -1, 1, true);
 }
 void SetUiProjectionFixed()
 {
-    SetOrthographicProjection(0, 1, ScreenBottom, 0, -1, 1);
+    SetOrthographicProjection(0, 1, 0, ScreenBottom, -1, 1);
 }
 
 Mode2D GetUi2DMode()

@@ -8,7 +8,7 @@
 #include <cmath>
 
 constexpr TextId loadingText = 64;
-constexpr int quietFrames = 40;     ///< before the text comes
+constexpr int quietFrames = 40;    ///< before the text comes
 constexpr int framesOfATurn = 160; ///< the logo turns in the first half of them
 
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
@@ -22,8 +22,8 @@ void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
     if (withLogo && frames > quietFrames)
     {
         const uint8_t grey = uint8_t(float(fade) * (1 - pulse) * (1 - pulse));
-        PrintText(LookupText(loadingText), TextStyle(18, {grey, grey, grey, 255}), {{0, 0}, {1, ScreenBottom}},
-                  AlignCentre);
+        PrintText(LookupText(loadingText), TextStyle(18, {grey, grey, grey, 255}),
+                  {{0, 0}, {1, ScreenBottom}}, AlignCentre);
     }
     End2D();
 }

@@ -12,6 +12,12 @@
 
 StartUpIcons startUpIcons;
 
+/// A texture whose file was missing or damaged has no picture; nothing is drawn in its place.
+static bool HasPicture(const Texture* texture)
+{
+    return texture && texture->surface;
+}
+
 static void DrawBands(const Box2& places, const Box2& box, const Colour& colour)
 {
     constexpr int bands = 16;
@@ -42,7 +48,7 @@ static void DrawCorners(const Point2 (&corners)[4], const Box2& places, const Co
 
 void DrawSprite(Texture* texture, const Box2& places, const Box2& box, const Colour& colour, uint32_t flags)
 {
-    if (!texture || !Enter2DMode(Mode2D::Textured))
+    if (!HasPicture(texture) || !Enter2DMode(Mode2D::Textured))
         return;
     Bind2DTexture(texture);
     const Box2 turned = Mirrored(places, flags);
@@ -81,7 +87,7 @@ void DrawSpriteClipped(Texture* texture, const Box2& places, const Box2& box, co
 void DrawRotatedSprite(Texture* texture, const Box2& places, const Box2& box, const Point2& pivot,
                        float angle, const Colour& colour)
 {
-    if (!texture || !Enter2DMode(Mode2D::Textured))
+    if (!HasPicture(texture) || !Enter2DMode(Mode2D::Textured))
         return;
     Bind2DTexture(texture);
     const float c = std::cos(angle), s = std::sin(angle);

@@ -24,8 +24,8 @@ std::string FormatTimeFormat(int ticks, int decimals, bool unset)
 
 std::string FormatNumberFormat(int ticks, int decimals)
 {
-    const float seconds = float(ticks) * secondsPerTick;
-    return seconds <= 60.0f ? FormatText("%.*f", decimals, seconds) : FormatTimeFormat(ticks, decimals);
+    return ticks <= ticksPerMinute ? FormatText("%.*f", decimals, float(ticks) * secondsPerTick)
+                                   : FormatTimeFormat(ticks, decimals);
 }
 
 std::string FormatSignedTimeFormat(int ticks, int decimals, ZeroSign zero)
