@@ -24,6 +24,7 @@ enum class BikeType
 };
 extern const EnumNames bikeTypeNames;
 
+class RiderData;
 struct PlayerPreferences;
 
 class BikeGameData : private SettingsBlock
@@ -74,7 +75,8 @@ public:
     BoolTweakVariable backBrakePowerslide{Key("back_brake_powerslide"), false};
     IntTweakVariable bikeNumber{Key("bike_number"), 23, 0, 100};
 
-    RiderAppearance appearance; ///< of a player's own rider and bike
+    const RiderData* rider = nullptr; ///< who rides; not known for riders out of a recording
+    RiderAppearance appearance;       ///< of a player's own rider and bike
     /// The number of the bike model. The race goes by it; `bikeModel` only names one in settings files.
     int bikeModelIndex = 0;
 

@@ -10,6 +10,9 @@
 //     LoadLiveryTables(*OpenScript("liveries"));  // Liveries.h
 //     LoadTrackDatabase(*OpenScript("tracks"));   // Tracks.h
 //
+// Then the settings are loaded (Settings.h), players sign in with their profiles (Profiles.h), and their
+// choices become races (RaceSetup.h), whose results go into tables and careers (RaceResults.h, Career.h).
+//
 // Rules of the house:
 // - Tracks, bike models, built-in riders and bike liveries have fixed numbers: the places of their names in
 //   lists of this folder. Saved files and packets hold the numbers, so a list never changes its order.
@@ -17,4 +20,7 @@
 // - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
 // - What several folders must know of one race stands in RaceSettings.h and BikeGameData.h: the menus and the
 //   network write there, the race reads.
+// - Records that reach a file are images of memory: their sizes and offsets are checked by the compiler, and
+// what
+//   comes from a file passes one Check() before anything relies on it.
 // - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers.

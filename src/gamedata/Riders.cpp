@@ -166,10 +166,29 @@ std::vector<BuiltInRiderData*> ListRidersOfClass(int championship)
     return list;
 }
 
+float RiderData::GetStartingRating(AIDifficulty difficulty) const
+{
+    const RiderSaveData& save = Numbers();
+    switch (difficulty)
+    {
+    case AIDifficulty::Easy:
+        return save.eloRookie;
+    case AIDifficulty::Normal:
+        return save.eloPro;
+    case AIDifficulty::Hard:
+        return save.eloChampion;
+    case AIDifficulty::Legend:
+        return save.eloLegend;
+    default:
+        return 0;
+    }
+}
+
 // Race entries
 
 void RiderData::FillCommon(BikeGameData& bike, const Experience& ratings) const
 {
+    bike.rider = this;
     bike.SetRiderName(GetName(), IsCustom());
     bike.bikeModelIndex = GetBikeModel();
     if (const BikeModelData* model = ::GetBikeModel(GetBikeModel()))

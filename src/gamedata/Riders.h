@@ -59,6 +59,8 @@ public:
     int GetNumber() const { return Numbers().number; }
     Country GetCountry() const { return Numbers().country; }
     int GetBikeModel() const { return int(Numbers().bikeModel); }
+    /// The rating with which a career meets the rider.
+    float GetStartingRating(AIDifficulty difficulty) const;
 
     // Built-in riders stay as they are
 

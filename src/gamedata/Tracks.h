@@ -54,6 +54,13 @@ constexpr bool IsTrack(int number)
     return number >= 0 && number < trackCount;
 }
 
+/// The tracks that can be ridden. The others are listed in the menus, without a road.
+constexpr std::array openTracks{2, 28};
+constexpr bool IsOpenTrack(int number)
+{
+    return number == openTracks[0] || number == openTracks[1];
+}
+
 /// Fills the table from the script's table "tracks".
 void LoadTrackDatabase(ScriptState& script);
 /// The number of a track by its folder name, ignoring case; 0 when there is none.

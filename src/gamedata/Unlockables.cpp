@@ -5,12 +5,32 @@
 
 UnlockSettings unlockSettings;
 
+bool IsUnlocked(std::span<const uint32_t> unlockBits, int bit)
+{
+    return unlockSettings.everything ||
+           (bit >= 0 && size_t(bit) / 32 < unlockBits.size() && unlockBits[bit / 32] >> bit % 32 & 1);
+}
+
+void Unlock(UnlockBits& unlockBits, int bit)
+{
+    if (bit >= 0 && size_t(bit) / 32 < unlockBits.size())
+        unlockBits[bit / 32] |= 1u << bit % 32;
+}
+
+bool IsRaceResultUnlocked(std::span<const uint32_t> unlockBits, int group, int track)
+{
+    return IsUnlocked(unlockBits, RaceResultUnlockBit(group, track));
+}
+
+bool IsVideoUnlocked(std::span<const uint32_t> unlockBits, int video)
+{
+    return IsUnlocked(unlockBits, firstVideoUnlockBit + video);
+}
+
 bool IsLiveryUnlocked(std::span<const uint32_t> unlockBits, int livery)
 {
-    if (unlockSettings.liveries || unlockSettings.everything)
-        return true;
-    const size_t bit = firstLiveryUnlockBit + (livery >= 0 && livery < bikeLiveryCount ? livery : -1);
-    return bit / 32 < unlockBits.size() && unlockBits[bit / 32] >> bit % 32 & 1;
+    const bool known = livery >= 0 && livery < bikeLiveryCount;
+    return unlockSettings.liveries || IsUnlocked(unlockBits, firstLiveryUnlockBit + (known ? livery : -1));
 }
 
 const char* UnlockableKindName(int kind)

@@ -35,23 +35,25 @@ struct AssetScript : ScriptState
     }
 };
 
+/// Fills the tables as at start-up.
+inline void LoadDatabase()
+{
+    AssetScript::CatchLog();
+    AssetScript teams("teams"), bikes("bikes"), riders("riders"), liveries("liveries"), trackScript("tracks");
+    LoadTeams(teams);
+    LoadBikeModels(bikes);
+    LoadRiders(riders);
+    LoadLiveryTables(liveries);
+    LoadPixelLogoTable(liveries);
+    LoadTrackDatabase(trackScript);
+    EXPECT_EQ(AssetScript::log, "");
+}
+
 class Database : public testing::Test
 {
 protected:
     Database() { AssetScript::CatchLog(); }
     ~Database() override { LogSink = nullptr; }
 
-    static void SetUpTestSuite()
-    {
-        AssetScript::CatchLog();
-        AssetScript teams("teams"), bikes("bikes"), riders("riders"), liveries("liveries"),
-            trackScript("tracks");
-        LoadTeams(teams);
-        LoadBikeModels(bikes);
-        LoadRiders(riders);
-        LoadLiveryTables(liveries);
-        LoadPixelLogoTable(liveries);
-        LoadTrackDatabase(trackScript);
-        EXPECT_EQ(AssetScript::log, "");
-    }
+    static void SetUpTestSuite() { LoadDatabase(); }
 };

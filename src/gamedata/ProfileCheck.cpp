@@ -1,0 +1,157 @@
+// A profile's file may have been edited, or may come from who knows where. What it says is put into the
+// ranges here, in the order of the record; everything else relies on that.
+
+#include "gamedata/CareerSettings.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/PlayerProfile.h"
+#include "gamedata/StoredValues.h"
+
+static void Check(RaceChoices& choices)
+{
+    for (int32_t* track : {&choices.trackGP, &choices.trackExtreme})
+        KeepInRange(*track, -1, trackCount - 1, -1);
+    for (int32_t* flags : {&choices.flagsGP, &choices.flagsExtreme})
+        KeepInRange(*flags, 0, 3, 0);
+    KeepInRange(choices.weatherGP, int(Weather::Sunny), int(Weather::Random), int(Weather::Sunny));
+    KeepInRange(choices.championship, 0, championshipCount - 1, 0);
+}
+
+static void Check(RiderAppearance& look)
+{
+    // The tables that the numbers point into are never larger.
+    KeepInRange(look.riderStyle, 0, 31, 0);
+    KeepInRange(look.helmet, 0, 15, 0);
+    KeepInRange(look.bikeStyle, 0, 8, 0);
+    for (auto* layers : {&look.bikeLogos, &look.riderFrontLogos, &look.riderBackLogos, &look.riderEmblem})
+        for (LogoLayer& layer : *layers)
+        {
+            KeepInRange(layer.picture, 0, 63, 0);
+            if ((layer.kind & LogoLayer::KindMask) > LogoLayer::Emblem)
+                layer.kind = LogoLayer::Empty;
+        }
+}
+
+static void Check(RiderSaveData& rider)
+{
+    const RiderSaveData standard;
+    KeepInRange(rider.number, 0, 99, standard.number);
+    KeepInRange(rider.country, 0, countryCount - 1, 0);
+    KeepInRange(rider.bikeModel, -1, bikeModelCount - 1, -1);
+    for (int32_t* skill : {&rider.experience.cornering, &rider.experience.braking, &rider.experience.topSpeed,
+                           &rider.experience.acceleration})
+        KeepInRange(*skill, 0, 100, 0);
+    for (float* value :
+         {&rider.eloRookie, &rider.eloPro, &rider.eloChampion, &rider.eloLegend, &rider.replaySeeding})
+        KeepInRange(*value, 0.0f, 10000.0f, 0.0f);
+}
+
+static void Check(ResultTable& table)
+{
+    for (ResultRow& row : table.rows)
+    {
+        const bool player = row.kind == ResultRow::Player;
+        const bool builtIn =
+            row.kind == ResultRow::BuiltIn && row.rider >= 0 && row.rider < builtInRiderCount;
+        if (!player && !builtIn)
+            row = {};
+        KeepInRange(row.lapsBehind, 0, ResultRow::mostLapsBehind, row.kind == ResultRow::Empty ? -1 : 0);
+        KeepInRange(row.seed, 1.0f, 100.0f, -1.0f);
+        KeepInRange(row.bikeModel, 0, bikeModelCount - 1, 0xFFFF);
+    }
+}
+
+static void Check(CareerRecord& career)
+{
+    for (int32_t* state : {&career.nextState, &career.state})
+        KeepInRange(*state, CareerRecord::WeekendStart, CareerRecord::LaterRace, CareerRecord::WeekendStart);
+    for (int32_t* event : {&career.nextEvent, &career.event})
+        KeepInRange(*event, 0, careerEventCount, 0);
+    KeepSwitch(career.stepAnyway);
+    KeepInRange(career.difficulty, -1, 3, -1);
+    for (uint8_t& won : career.wonAtDifficulty)
+        KeepSwitch(won);
+    KeepSwitch(career.seasonComplete);
+    KeepInRange(career.season, 0, 999, 0);
+    for (auto& event : career.weather)
+        for (int32_t& stage : event)
+            KeepInRange(stage, int(Weather::Sunny), int(Weather::Rainy), int(Weather::Sunny));
+    for (auto* tables : {&career.qualifying, &career.races, &career.standings})
+        for (ResultTable& table : *tables)
+            Check(table);
+    Check(career.ratings);
+    for (GarageEntry& bike : career.garage)
+    {
+        if (bike.livery < 0 || bike.livery >= bikeLiveryCount)
+            bike = {};
+        for (uint8_t& level : bike.levels)
+            KeepInRange(level, 0, maxUpgradeLevel, 0);
+    }
+    KeepInRange(career.garageSlot, 0, garageSize - 1, -1);
+    if (career.garageSlot >= 0 && career.garage[career.garageSlot].livery == -1)
+        career.garageSlot = -1;
+}
+
+static void Check(CareerArea& area)
+{
+    KeepSwitch(area.fresh);
+    Check(area.identity);
+    KeepText(area.rider.name);
+    KeepText(area.rider.teamName);
+    Check(area.rider.appearance);
+    KeepSwitch(area.riderMade);
+    KeepInRange(area.championship, 0, championshipCount - 1, 0);
+    for (CareerRecord& record : area.records)
+        Check(record);
+    for (float* rating : {&area.rating, &area.bestRating})
+        KeepInRange(*rating, 0.0f, 10000.0f, float(careerSettings.elo.startingPlayerElo));
+    KeepInRange(area.currency, 0, INT32_MAX, 0);
+}
+
+static bool IsRiderKey(RiderKey key)
+{
+    return key >= noRider
+               ? key < builtInRiderCount
+               : GarageRiderChampionship(key) < championshipCount && GarageRiderSlot(key) < garageSize;
+}
+
+void ProfileRecord::Check()
+{
+    KeepText(name);
+    KeepSwitch(moreTimeTrialOptions);
+    for (auto& table : bestTimes)
+        for (BestTime& best : table)
+        {
+            KeepSwitch(best.isNew);
+            KeepInRange(best.time, 1, INT32_MAX, -1);
+        }
+    KeepInRange(nameDisplay, 0, 2, 2);
+    KeepInRange(rumble, 0, 10, 2);
+    KeepInRange(camera, 0, 21, 0); // the modes of the race's cameras
+    ::Check(quickRace);
+    KeepInRange(quickRaceDifficulty, 0, 3, 0);
+    KeepInRange(quickRaceLaps, 0, 8, 2);
+    ::Check(timeTrial);
+    KeepInRange(timeTrialOption, 0, 2, 1);
+    KeepInRange(tutorial, 0, 8, 0);
+    ::Check(career);
+    for (RiderKey& key : chosenLivery)
+        if (!IsRiderKey(key))
+            key = noRider;
+    KeepInRange(manualGears, 0, 1, 0);
+    KeepInRange(powerslideSensitivity, 0, 10, 4);
+    for (size_t i = 0; i < bindings.size(); ++i)
+        KeepInRange(bindings[i], 0, int(controlNames.size()) - 1, defaultBindings[i]);
+    bindingSet = 0;
+    for (SetupSlot& slot : setups)
+    {
+        KeepSwitch(slot.inUse);
+        KeepText(slot.name);
+        for (float& ratio : slot.setup.gearRatios)
+            KeepInRange(ratio, -1.0f, 5.0f, -1.0f);
+        KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, 50.0f, -1.0f);
+    }
+    setups[0].inUse = 1;
+    for (RiderAppearance& look : appearances)
+        ::Check(look);
+    KeepInRange(appearance, 0, appearanceCount - 1, 0);
+}

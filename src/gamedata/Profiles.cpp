@@ -1,0 +1,278 @@
+#include "gamedata/Profiles.h"
+
+#include "core/Strings.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/Settings.h"
+#include "gamedata/TextIds.h"
+
+#include <algorithm>
+
+bool (*LeaveSessionHook)(std::function<void()> left) = nullptr;
+
+// Names and folders
+
+bool IsProfileName(std::string_view name)
+{
+    constexpr size_t longest = 105;
+    return !name.empty() && name.size() <= longest && name.find_first_of("/\\|*?") == name.npos &&
+           std::none_of(name.begin(), name.end(), [](char c) { return c >= 0 && c < ' '; });
+}
+
+std::string ProfileFolder(std::string_view name)
+{
+    return "save(noassert)|Player " + std::string(name);
+}
+
+static std::string ProfilePath(std::string_view name)
+{
+    return ProfileFolder(name) + "/profile";
+}
+
+SavedProfiles FindSavedProfiles()
+{
+    SavedProfiles profiles;
+    FileFinder folders("save(noassert)|Player *", true);
+    while (const char* folder = folders.NextMatch())
+        if (const std::string_view name = folder + std::strlen("Player "); IsProfileName(name))
+            profiles.names.emplace_back(name);
+    std::sort(profiles.names.begin(), profiles.names.end(),
+              [](const std::string& a, const std::string& b)
+              { return settings.CompareProfileNames(a.c_str(), b.c_str()) < 0; });
+    profiles.hasMore = profiles.names.size() > SavedProfiles::mostNames;
+    profiles.names.resize(std::min(profiles.names.size(), SavedProfiles::mostNames));
+    return profiles;
+}
+
+bool IsProfileSaved(std::string_view name)
+{
+    FinishInterruptedSave(ProfilePath(name));
+    return AnyFileMatches(ProfilePath(name));
+}
+
+std::string ProposeProfileName(std::span<const std::string> names)
+{
+    const std::string base = LookupText(textNewProfileName);
+    const auto isTaken = [&](const std::string& name)
+    {
+        return std::any_of(names.begin(), names.end(),
+                           [&](const std::string& other)
+                           { return CompareTextNoCase(other.c_str(), name.c_str()) == 0; });
+    };
+    std::string name = base;
+    for (int number = 1; isTaken(name); ++number)
+        name = base + std::to_string(number);
+    return name;
+}
+
+// Making and deleting
+
+static bool CopyFile(const std::string& from, const std::string& to)
+{
+    ChannelError error;
+    const std::vector<std::byte> content = ReadWholeFile(from, &error);
+    if (error != ChannelError::None)
+        return false;
+    Saver saver(to);
+    saver.Write(content.data(), content.size());
+    return saver.Close();
+}
+
+/// Each track has a ghost of two files.
+static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolder)
+{
+    for (int track = 0; track < trackCount; ++track)
+    {
+        const std::string ghost = "/ghost" + std::to_string(track);
+        FinishInterruptedSave(fromFolder + ghost);
+        for (const std::string& file : {ghost, ghost + "_"})
+            if (AnyFileMatches(fromFolder + file) && !CopyFile(fromFolder + file, toFolder + file))
+                return false;
+    }
+    return true;
+}
+
+static bool ReadProfile(const std::string& name, std::span<std::byte> record)
+{
+    bool read = false;
+    if (LoadingIsOn())
+        LoadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, record},
+                       {.subject = {}, .name = {}, .keepDamaged = true, .silent = true},
+                       [&](LoadResult result) { read = result == LoadResult::Done; });
+    return read;
+}
+
+bool CreateProfile(const std::string& name, const std::string& copyOf)
+{
+    if (!SavingIsOn() || !IsProfileName(name) || IsProfileSaved(name))
+        return false;
+    const auto record = std::make_unique<ProfileRecord>();
+    const auto bytes = std::as_writable_bytes(std::span(record.get(), 1));
+    record->career.Reset();
+    if (!copyOf.empty())
+    {
+        if (!ReadProfile(copyOf, bytes))
+            return false;
+        record->Check();
+        record->moreTimeTrialOptions = 0;
+        record->career.SetNames(name.c_str());
+    }
+    CopyText(record->name, name);
+
+    const std::string folder = ProfileFolder(name);
+    const bool madeFolder = CreateDirectory(folder) == ChannelError::None;
+    const bool made = (copyOf.empty() || CopyGhosts(ProfileFolder(copyOf), folder)) &&
+                      WriteSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, bytes});
+    if (!made && madeFolder)
+        RemoveDirectoryTree(folder);
+    return made;
+}
+
+bool DeleteProfile(const std::string& name)
+{
+    return IsProfileName(name) && RemoveDirectoryTree(ProfileFolder(name)) == ChannelError::None;
+}
+
+// Loading
+
+/// Rows of the player's own rider name the slot, which may be another one than last time.
+static void NameSlot(ProfileRecord& record, int slot)
+{
+    const auto inTable = [&](ResultTable& table)
+    {
+        for (ResultRow& row : table.rows)
+            if (row.kind == ResultRow::Player)
+                row.rider = slot;
+    };
+    for (CareerRecord& career : record.career.records)
+    {
+        for (auto* tables : {&career.qualifying, &career.races, &career.standings})
+            std::for_each(tables->begin(), tables->end(), inTable);
+        inTable(career.ratings);
+    }
+}
+
+static void LoadPlayerProfile(PlayerProfile& player, const std::string& name, std::function<void()> finished)
+{
+    const LoadOptions options{
+        .subject = LookupText(textProfile), .name = name, .askBeforeMaking = SavingIsOn()};
+    CopyText(player.record.name, name);
+    player.file.Load(ProfilePath(name), options,
+                     [=, &player](bool good)
+                     {
+                         ProfileRecord& record = player.record;
+                         record.Check();
+                         CopyText(record.name, name); // the folder says whose profile it is
+                         NameSlot(record, player.pad);
+                         player.LoadSetupSlot(0);
+                         player.file.MarkAsSaved();
+
+                         settings.MoveProfileNameToFront(record.name);
+                         for (int track = 0; good && track < trackCount; ++track)
+                             settings.OfferBestLap(record.name, track, record.bestTimes[0][track].time);
+                         finished();
+                     });
+}
+
+// Signing in and out
+
+static void Tell(TextId text, std::function<void()> read)
+{
+    if (AskPlayerHook)
+        AskPlayerHook(LookupText(text), {}, [read = std::move(read)](int) { read(); });
+    else
+        read();
+}
+
+static void ResetPlayers()
+{
+    for (int slot = 0; slot < maxLocalPlayers; ++slot)
+        GetPlayerProfile(slot).Reset();
+}
+
+/// Why these players can't go on; NoText when they can.
+static TextId FindRefusal(const std::vector<JoiningPlayer>& players, SignInRule rule)
+{
+    const bool allGuests = std::all_of(players.begin(), players.end(),
+                                       [](const JoiningPlayer& player) { return player.name.empty(); });
+    if (allGuests && SavingIsOn())
+        return textProfileNeeded;
+    if (rule == SignInRule::OnePlayer && players.size() != 1)
+        return textOnePlayerNeeded;
+    if (rule == SignInRule::SeveralPlayers && players.size() < 2)
+        return textMorePlayersNeeded;
+    return NoText;
+}
+
+static void NameGuests(const std::vector<JoiningPlayer>& players)
+{
+    std::vector<PlayerProfile*> guests;
+    for (const JoiningPlayer& player : players)
+        if (player.name.empty())
+            guests.push_back(&GetPlayerProfile(player.pad));
+    const std::string name = LookupText(textGuest);
+    for (size_t i = 0; i < guests.size(); ++i)
+        CopyText(guests[i]->record.name, guests.size() > 1 ? name + std::to_string(i + 1) : name);
+}
+
+/// Loads one profile after the other, since each may have a question for its player.
+static void LoadProfiles(std::vector<JoiningPlayer> players, std::function<void(bool)> finished)
+{
+    if (players.empty())
+        return finished(true);
+    const JoiningPlayer player = players.front();
+    players.erase(players.begin());
+    const auto goOn = [=] { LoadProfiles(players, finished); };
+    if (IsProfileName(player.name))
+        LoadPlayerProfile(GetPlayerProfile(player.pad), player.name, goOn);
+    else
+        goOn();
+}
+
+void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule rule,
+                          std::function<void(bool)> finished)
+{
+    AutoSaveSettingsAndProfiles();
+    ResetPlayers();
+    frontendGameType = FrontendGameType::None;
+    if (const TextId refusal = FindRefusal(players, rule); refusal != NoText)
+        return Tell(refusal, [=] { SignOutAllProfiles([=] { finished(false); }); });
+
+    for (const JoiningPlayer& player : players)
+        GetPlayerProfile(player.pad).signedIn = true;
+    NameGuests(players);
+    LoadProfiles(players, std::move(finished));
+}
+
+void SignOutAllProfiles(std::function<void()> finished)
+{
+    const auto signOut = [finished = std::move(finished)]
+    {
+        AutoSaveSettingsAndProfiles();
+        ResetPlayers();
+        if (finished)
+            finished();
+    };
+    if (!LeaveSessionHook || !LeaveSessionHook(signOut))
+        signOut();
+}
+
+void AutoSaveSettingsAndProfiles()
+{
+    SaveSettingsIfChanged();
+    for (PlayerProfile* player : ActivePlayers())
+        player->file.SaveIfChanged();
+}
+
+// New best laps
+
+std::optional<NewBestLap> TakeNewBestLap()
+{
+    for (PlayerProfile* player : ActivePlayers())
+        for (int track = 0; track < trackCount; ++track)
+            if (BestTime& best = player->record.bestTimes[0][track]; best.isNew)
+            {
+                best.isNew = 0;
+                return NewBestLap{player, track, best.time};
+            }
+    return std::nullopt;
+}

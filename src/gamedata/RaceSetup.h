@@ -1,0 +1,51 @@
+#pragma once
+// From a player's choices to a race that can begin: its settings (RaceSettings.h), track and weather, and the
+// entries of the grid (BikeGameData.h). Whoever calls these functions enters the race afterwards.
+
+#include "gamedata/PlayerProfile.h"
+
+/// What the menus were asked for. The numbers are known to the menus' texts and sounds.
+enum class FrontendGameType
+{
+    None = 0,
+    QuickRace = 1,
+    Career = 2,
+    TimeTrial = 4,
+    Tutorials = 5,
+    Extras = 7
+};
+extern FrontendGameType frontendGameType;
+
+/// The race that is set up or runs, beside its settings.
+struct RaceSetup
+{
+    int track = 0;
+    uint64_t seed = 0; ///< of the race's random numbers; a replay brings its own
+};
+extern RaceSetup raceSetup;
+
+/// The track, when it can be ridden and has the wanted type, otherwise the first that does; -1 without any.
+int FindTrackOfType(int track, GameType type);
+
+// Every way into a race goes through these two, in this order.
+
+/// Puts what former races have changed for themselves back to what the game's settings files say.
+void ApplyRaceSettings();
+/// Chooses the track and its objects, and picks the weather.
+void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed);
+
+// The grid. Entries stand in the order of their places.
+
+void ClearGrid();
+/// A player of this machine, or without a profile somebody elsewhere.
+BikeGameData& AddHumanRacer(int place, const RiderChoice& choice, PlayerProfile* player);
+BikeGameData& AddComputerRacer(int place, const RiderData& rider, BikeType type = BikeType::AI);
+/// Fills the free places of a grid with riders of a class, as far as there are any.
+void AddAIRacers(int places, int championship);
+
+// Races for one player, out of the choices in the profile
+
+void SetUpQuickRace(PlayerProfile& player);
+void SetUpTimeTrial(PlayerProfile& player);
+/// A lesson on the training track; `bike` is what it is ridden on.
+void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike);

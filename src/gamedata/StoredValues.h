@@ -1,0 +1,35 @@
+#pragma once
+// Saved files are images of memory, and a hash only shows that nobody changed them by accident. One pass
+// right after loading puts every value that something relies on back into its range; the functions here do
+// it.
+
+#include "core/Strings.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+static_assert(std::endian::native == std::endian::little, "saved files are little-endian");
+
+/// Gives a number that lies outside of its range another value.
+template <class T>
+void KeepInRange(T& value, auto low, auto high, auto otherwise)
+{
+    if (!(value >= T(low) && value <= T(high))) // also when it is not a number at all
+        value = T(otherwise);
+}
+
+/// A switch in a byte of its own.
+inline void KeepSwitch(uint8_t& value)
+{
+    value = value != 0;
+}
+
+/// Ends a text inside its field.
+template <size_t Size>
+void KeepText(char (&text)[Size])
+{
+    if (!std::memchr(text, 0, Size))
+        CopyText(text, std::string(text, Size));
+}
