@@ -144,7 +144,9 @@ static void PutNumber(Output& out, const Conversion& conversion, std::string_vie
 
 static int64_t WholeNumber(const FormatArgument& argument)
 {
-    return argument.kind == FormatArgument::Kind::Real ? int64_t(argument.real) : argument.integer;
+    if (argument.kind != FormatArgument::Kind::Real)
+        return argument.integer;
+    return std::fabs(argument.real) < 0x1p63 ? int64_t(argument.real) : 0;
 }
 
 static void PutInteger(Output& out, const Conversion& conversion, char letter, const FormatArgument& argument)

@@ -232,7 +232,7 @@ static void MakeAnew(const SaveRecord& record, const LoadOptions& options, const
     if (!AskPlayerHook)
         return finished(LoadResult::Unusable);
     // A game that could not save anything would only disappoint later.
-    Ask(options, noRoomText, {quitText}, [](int) { platform::CloseWindow(); });
+    Ask(options, noRoomText, {quitText}, [](int) { platform::RequestClose(); });
 }
 
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options, Finished finished)

@@ -51,6 +51,13 @@ bool WindowIsOpen()
     return window != nullptr;
 }
 
+void RequestClose()
+{
+    SDL_Event event{};
+    event.type = SDL_QUIT;
+    SDL_PushEvent(&event);
+}
+
 void SetWindowMode(int width, int height, bool fullScreen)
 {
     if (!fullScreen)

@@ -34,6 +34,8 @@ struct Event
 bool OpenWindow(const char* title);
 void CloseWindow();
 bool WindowIsOpen();
+/// As if somebody had pressed the close button.
+void RequestClose();
 
 /// Sizes the client area, or fills the screen, and shows the window the first time. A window keeps its place
 /// on the desktop across full-screen modes.
