@@ -143,8 +143,8 @@ vec4 Grain(vec4 below, sampler2D grain, vec4 at)
 }
 
 // One or two textures for draws that name no program of their own, one texture after the other. Register 30: which
-// place the first one is looked up at, whether the vertex colour counts, whether its alpha does, and by how much the
-// second one is multiplied (0: there is none).
+// place the first one is looked up at, whether the vertex colour counts, whose alpha does (1 the texture's, 2 the
+// vertex's, 3 both), and by how much the second one is multiplied (0: there is none).
 vec4 combiner()
 {
     int first = int(c[30].x);
@@ -152,5 +152,6 @@ vec4 combiner()
     vec3 made = texel.rgb * (c[30].y != 0.0 ? Tint() : vec3(1.0));
     if (c[30].w != 0.0)
         made *= Look(stage1, place[first + 1]).rgb * c[30].w;
-    return vec4(made, texel.a * (c[30].z != 0.0 ? colour[0].a : 1.0));
+    int alphas = int(c[30].z);
+    return vec4(made, ((alphas & 1) != 0 ? texel.a : 1.0) * ((alphas & 2) != 0 ? colour[0].a : 1.0));
 }

@@ -7,6 +7,7 @@
 #include "platform/Window.h"
 #include "render/Batch.h"
 #include "render/Capabilities.h"
+#include "render/PictureCheats.h"
 #include "render/PostEffects.h"
 #include "render/Screenshots.h"
 #include "render/Shaders.h"
@@ -382,6 +383,7 @@ void BeginRenderFrame(bool presentAtOnce)
     CurrentDraw();
     FlushBatch();
     RenderPostEffects();
+    DrawRenderCheatNotice();
     nextDraw = {};
 
     if (presentAtOnce || grab || DeviceFlags & PresentNow)

@@ -1,32 +1,217 @@
 #include "render/PostEffects.h"
 
-#include "render/Batch.h"
+#include "core/GameState.h"
+#include "render/Bloom.h"
 #include "render/Device.h"
+#include "render/LightSetup.h"
+#include "render/PictureCheats.h"
+#include "render/SceneSettings.h"
+#include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+FilmGrain (*FilmGrainHook)() = nullptr;
+SharedTargets sharedTargets;
+
+// Views
+
+static std::vector<ViewPassRecord> records;
+
+ViewPassRecord& AddViewPassRecord()
+{
+    return records.emplace_back();
+}
+std::span<ViewPassRecord> GetViewPassRecords()
+{
+    return records;
+}
+
+void ScaleLightColours(float red, float green, float blue)
+{
+    for (ViewPassRecord& record : records)
+    {
+        record.red *= red;
+        record.green *= green;
+        record.blue *= blue;
+    }
+}
+
+// Pictures over the whole target
+
+/// The part of a texture that holds a picture: the scene's own target can be larger.
+static TexturePoint UsedPart(const Texture& texture)
+{
+    if (&texture != GetCustomRenderTarget())
+        return {1, 1};
+    const platform::SurfaceLayout& layout = texture.surface.Layout();
+    return {float(currentMode.width) / float(layout.width), float(currentMode.height) / float(layout.height)};
+}
+
+void DrawTargetPass(Texture& picture, uint32_t stageBytes)
+{
+    // Half a pixel of the target leads to the middle of the texels that it covers.
+    const platform::SurfaceLayout& target = GetBoundTarget().Layout();
+    const auto [right, bottom] = UsedPart(picture);
+    const float u = 0.5f * right / float(target.width), v = 0.5f * bottom / float(target.height);
+
+    Texture* const textures[] = {&picture};
+    SetOrthographicProjection(0, 1, 0, 1, 0, 1);
+    BindDrawTextures(textures, stageBytes, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+    AddBatchQuad24({{{0, 0, 0}, 0xFF808080, {{u, v}}},
+                    {{1, 0, 0}, 0xFF808080, {{right + u, v}}},
+                    {{1, 1, 0}, 0xFF808080, {{right + u, bottom + v}}},
+                    {{0, 1, 0}, 0xFF808080, {{u, bottom + v}}}});
+    FlushBatch();
+}
+
+void DrawScreenShade()
+{
+    FlushBatch();
+    const KeepCamera camera;
+    SetOrthographicProjection(0, 1, 0, 1, 0, 1);
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoColourWrite | DepthMode(1), SHADER_GOURAUD);
+    constexpr uint32_t shade = PackColour(0, 0, 0, 64);
+    AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
+    FlushBatch();
+}
+
+void CaptureReflection()
+{
+    RenderTarget* const scene = GetCustomRenderTarget();
+    RenderTarget* const copy = sharedTargets.sceneCopy.get();
+    if (viewCount > 1 || !scene || !copy || !copy->surface)
+        return;
+    FlushBatch();
+    const KeepCamera camera;
+    const DrawInto into(*copy);
+    DrawTargetPass(*scene, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
+    LightSetup::Instance().SetReflectionTexture(copy);
+}
+
+void CreateSharedTargets()
+{
+    const auto make = [](int width, int height, bool depth, bool mipmapped)
+    {
+        const int largest = textureSettings.maxsize;
+        return std::make_unique<RenderTarget>(RenderTargetLayout{.width = std::min(width, largest),
+                                                                 .height = std::min(height, largest),
+                                                                 .mainDepth = depth,
+                                                                 .mipmapped = mipmapped});
+    };
+    sharedTargets.reflection = make(256, 512, !dx.noCustomZbuffer, false);
+    sharedTargets.detail = make(512, 512, false, detailBlurOn);
+    sharedTargets.detail->flags |= TextureWrapU | TextureWrapV | TextureGenerated | TextureSharp;
+    sharedTargets.sceneCopy = make(64, 128, false, false);
+}
+
+// From the scene's target to the back buffer
+
+constexpr TexturePoint cornerPlaces[4] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+
+/// The textures that lie on a view's rectangle, the scene first.
+struct ViewLayers
+{
+    ScreenQuad quad;
+    std::array<Texture*, 3> textures{};
+    uint32_t stageBytes = 0;
+    int count = 0;
+
+    void Add(Texture* texture, uint8_t stageByte)
+    {
+        textures[count] = texture;
+        stageBytes |= uint32_t(stageByte) << 8 * count++;
+    }
+};
+
+/// Every texture lies as the scene does.
+static ScreenQuad PlaceView(const Texture& target, const ViewPassRecord& record)
+{
+    const auto light = [](float factor) { return std::clamp(int(factor * 128), 0, 255); };
+    const int alpha = 255 - std::clamp(record.blur, 0, 255);
+    const uint32_t colour = PackColour(light(record.red), light(record.green), light(record.blue), alpha);
+
+    const platform::SurfaceLayout& layout = target.surface.Layout();
+    const TexturePoint used = UsedPart(target);
+    const float enlarged = SketchIsDrawnSmall() ? 2 : 1;
+    ScreenQuad quad;
+    for (int i = 0; i < 4; ++i)
+    {
+        const float right = cornerPlaces[i].u * record.width, down = cornerPlaces[i].v * record.height;
+        quad[i] = {{record.x + right * enlarged, record.y + down * enlarged, 0}, colour, {}};
+        std::fill(std::begin(quad[i].texture), std::end(quad[i].texture),
+                  TexturePoint{(record.x + right) * used.u + 0.5f / float(layout.width),
+                               (record.y + down) * used.v + 0.5f / float(layout.height)});
+    }
+    return quad;
+}
+
+static void AddGrain(ViewLayers& layers)
+{
+    if (!FilmGrainHook || !dx.pixelShader || !(GetGameStateFlags() & InRace))
+        return;
+    const FilmGrain grain = FilmGrainHook();
+    if (!grain.texture)
+        return;
+    for (int i = 0; i < 4; ++i)
+        layers.quad[i].texture[layers.count] = {
+            std::lerp(grain.topLeft.u, grain.bottomRight.u, cornerPlaces[i].u),
+            std::lerp(grain.topLeft.v, grain.bottomRight.v, cornerPlaces[i].v)};
+    layers.Add(grain.texture, STAGE_GRAIN);
+    SetShaderColourConstant(2, grain.multiply, grain.multiply, grain.multiply, 1 - grain.multiply);
+    SetShaderColourConstant(3, grain.add, grain.add, grain.add, grain.add);
+}
+
+static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
+{
+    ViewLayers layers{.quad = PlaceView(target, record)};
+    if (const std::optional<PictureCheat> cheat = GetPictureCheat())
+    {
+        layers.Add(&target, cheat->stageByte);
+        layers.Add(cheat->texture, STAGE_TEXTURE);
+        SetPictureCheatConstants(layers.quad[0].texture[0], layers.quad[2].texture[0], target);
+        return layers;
+    }
+    if (Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr)
+    {
+        layers.Add(&target, STAGE_ADD_GLOW);
+        layers.Add(glow, STAGE_ADD_GLOW);
+    }
+    else
+        layers.Add(&target, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
+    AddGrain(layers);
+    return layers;
+}
+
+static void DrawView(RenderTarget& target, const ViewPassRecord& record)
+{
+    constexpr ScreenQuadFunction draw[] = {DrawScreenQuad, DrawScreenQuad2, DrawScreenQuad3};
+    const ViewLayers layers = LayView(target, record);
+    const bool mixes = record.blur > 0 || record.haze.strength > 0; // with the frame before
+    BindDrawTextures(layers.textures, layers.stageBytes,
+                     NoCulling | NoFog | DepthMode(1) | (mixes ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
+    DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
+    FlushBatch();
+}
+
 void RenderPostEffects()
 {
-    RenderTarget* scene = GetCustomRenderTarget();
-    if (!scene)
-        return;
+    FlushBatch();
     stateOverride.force &= ~(Wireframe | PointFill);
+    const std::vector<ViewPassRecord> views = std::exchange(records, {});
+    RenderTarget* const target = GetCustomRenderTarget();
+    if (!target || &GetBoundTarget() != &target->surface)
+        return;
+    BindHook = nullptr;
     BindRenderTarget(platform::BackBuffer(), nullptr);
     SetViewportRect(0, 0, 1, 1);
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-
-    // The target may be larger than the picture; half a texel puts its centres onto the pixels'.
-    const auto& layout = scene->surface.Layout();
-    const float width = float(layout.width), height = float(layout.height);
-    const float left = 0.5f / width, right = left + currentMode.width / width;
-    const float top = 0.5f / height, bottom = top + currentMode.height / height;
-
-    Texture* const textures[] = {scene};
-    BindDrawTextures(textures, STAGE_COLOUR | STAGE_VERTEX_ALPHA, NoCulling | DepthMode(1) | NoFog, 2);
-    constexpr uint32_t neutral = PackColour(128, 128, 128);
-    AddBatchQuad24({{{0, 0, 0}, neutral, {{left, top}}},
-                    {{1, 0, 0}, neutral, {{right, top}}},
-                    {{1, 1, 0}, neutral, {{right, bottom}}},
-                    {{0, 1, 0}, neutral, {{left, bottom}}}});
-    FlushBatch();
+    for (const ViewPassRecord& view : views)
+        DrawView(*target, view);
+    if (views.empty())
+        DrawView(*target, {});
 }

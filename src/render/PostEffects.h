@@ -1,5 +1,62 @@
 #pragma once
-// The end of a frame: the scene leaves its own target for the back buffer.
+// The end of a frame. With "vmode/multisamples" at "special" the scene is drawn into a target of its own. From
+// there it goes to the back buffer, view by view: tinted, with a share of the frame before, shaking in the heat
+// (HeatHaze.h), glowing (Bloom.h), with film grain, or the way a cheat wants it (PictureCheats.h).
+//
+//     ViewPassRecord& record = AddViewPassRecord();   // for each view, before it is drawn
+//     ...                                             // the scene
+//     RenderPostEffects();                            // now, for whoever draws over the finished picture;
+//                                                     // it comes by itself when the frame ends
 
-/// Copies the scene to the back buffer; nothing to do when it was drawn there.
+#include "render/HeatHaze.h"
+#include "render/Texture.h"
+
+#include <span>
+
+/// How one view gets to the screen.
+struct ViewPassRecord
+{
+    float x = 0, y = 0, width = 1, height = 1; ///< of the screen
+    float red = 1, green = 1, blue = 1;        ///< factors of its light, up to 2
+    int blur = 0;                              ///< how much of the frame before stays, from 0 to 255
+    HeatHaze haze;
+};
+
+/// The reference holds until the next record is added. The records go when the frame ends.
+ViewPassRecord& AddViewPassRecord();
+std::span<ViewPassRecord> GetViewPassRecords();
+void ScaleLightColours(float red, float green, float blue);
+
+/// Copies the scene to the back buffer, which is drawn into from now on. Does nothing when that has happened
+/// in this frame, or when the scene has no target of its own.
 void RenderPostEffects();
+
+/// Film grain as the frame wants it; src/view/ answers.
+struct FilmGrain
+{
+    Texture* texture = nullptr; ///< null: no grain
+    TexturePoint topLeft, bottomRight;
+    float multiply = 0, add = 0; ///< how much it does to dark and bright places
+};
+extern FilmGrain (*FilmGrainHook)();
+
+/// Gives everything drawn so far in the view the quarter of alpha with which it glows as much as
+/// "display/bloom/pc/alpha_scale" says.
+void DrawScreenShade();
+
+/// Lets bikes mirror the scene as it is now. For frames with a single view.
+void CaptureReflection();
+
+/// Draws a picture over the whole of the current target.
+void DrawTargetPass(Texture& picture, uint32_t stageBytes);
+
+/// Targets that effects share because they never need them at the same time. Any of them may lack a surface.
+struct SharedTargets
+{
+    std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
+    std::unique_ptr<RenderTarget> detail;    ///< the grain of the road (DetailBlur.h); liveries, out of races
+    std::unique_ptr<RenderTarget> sceneCopy; ///< small: what bikes mirror and drops on the lens bend
+};
+extern SharedTargets sharedTargets;
+/// Once, after the mode is set.
+void CreateSharedTargets();

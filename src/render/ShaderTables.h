@@ -250,5 +250,14 @@ inline constexpr PixelProgramRecord pixelPrograms[] = {
     {"bloom_blur", 0x1e},
     {"bloom_combine", 0x1f1f},
     {"bloom_combine_grain", 0x181f1f},
+    {"cheat_sketch", 0x161},
+    {"cheat_pop_video", 0x162},
+    {"cheat_edged", 0x163},
+    {"cheat_emboss", 0x164},
+    {"cheat_toon", 0x165},
+    {"cheat_grow_colour", 0x166},
+    {"cheat_kill_colour", 0x167},
+    {"cheat_mosaic", 0x168},
+    {"cheat_kaleidoscope", 0x169},
     {"combiner", 0x13}, ///< for draws without a program of their own: one or two textures, set by registers
 };

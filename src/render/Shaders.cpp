@@ -404,8 +404,8 @@ void SelectPixelShader(uint32_t stageBytes)
 
 void SelectCombiner(const CombinerStages& stages)
 {
-    const Vector4 value{float(stages.firstPlace), float(stages.vertexColour), float(stages.vertexAlpha),
-                        stages.second};
+    const Vector4 value{float(stages.firstPlace), float(stages.vertexColour),
+                        float(stages.textureAlpha + 2 * stages.vertexAlpha), stages.second};
     SetPixelConstants(30, {&value, 1});
     SelectPixelProgram(STAGE_POINT);
 }

@@ -83,7 +83,7 @@ struct CombinerStages
 {
     int firstPlace = 0;       ///< coordinates of the first texture; the second one takes the next
     bool vertexColour = true; ///< off: the textures alone
-    bool vertexAlpha = true;
+    bool textureAlpha = true, vertexAlpha = true;
     float second = 0; ///< the second texture is multiplied by this; 0: there is none
 };
 void SelectCombiner(const CombinerStages& stages);

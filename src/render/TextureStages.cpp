@@ -217,6 +217,7 @@ static void SetPass(int stage, const Pass& pass, float second = 0)
         UnbindStage(1);
     SelectCombiner({.firstPlace = stage,
                     .vertexColour = !pass.plain,
+                    .textureAlpha = Operation(stage) != STAGE_COLOUR,
                     .vertexAlpha = (passes.operations[stage] & STAGE_VERTEX_ALPHA) != 0,
                     .second = second});
 }

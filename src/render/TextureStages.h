@@ -26,13 +26,22 @@ enum StageOperation : uint8_t
     STAGE_GLASS = 0x0D,
     STAGE_WET = 0x0E,
     STAGE_SUNNY = 0x0F,
-    STAGE_NORMAL_MAP = 0x1B,
+    STAGE_WINDSCREEN = 0x10,
     STAGE_POINT = 0x13, ///< needs no pixel shader
+    STAGE_GHOST = 0x17,
+    STAGE_GRAIN = 0x18, ///< of a film, or of the road
+    STAGE_NORMAL_MAP = 0x1B,
+    STAGE_EMISSIVE = 0x1C,
+    STAGE_BRIGHT = 0x1D, ///< the three steps of bloom
+    STAGE_BLUR = 0x1E,
+    STAGE_ADD_GLOW = 0x1F,
 };
 /// Added to the operation.
 constexpr uint8_t STAGE_VERTEX_ALPHA = 0x20; ///< alpha comes from the vertex colour as well
 constexpr uint8_t STAGE_CONSTANT = 0x40;
 constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
+/// A first byte from here on is the number of a cheat that redraws the scene (PictureCheats.h).
+constexpr uint8_t STAGE_PICTURE = 0x60;
 
 /// What one draw binds. A hook may change all of it.
 struct StageTable

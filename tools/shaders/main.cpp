@@ -129,7 +129,7 @@ static void MakeAll(const fs::path& sources, const fs::path& data)
 {
     const std::string vertex = ReadText(sources / "vertex.glsl"), pixel = ReadText(sources / "pixel.glsl");
     std::vector<std::string> others;
-    for (const char* name : {"bikes.glsl", "screen.glsl", "water.glsl"})
+    for (const char* name : {"bikes.glsl", "cheats.glsl", "screen.glsl", "water.glsl"})
         others.push_back(ReadText(sources / name));
 
     std::set<std::string> written; // some programs serve several kinds of draws; the first one shapes them

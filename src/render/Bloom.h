@@ -1,0 +1,11 @@
+#pragma once
+// Bloom: what is brighter than the rest glows over its edges, and can throw flares.
+
+#include "render/Texture.h"
+
+/// Only in a race with a single view.
+bool IsBloomActive();
+
+/// Makes the glow of a finished scene. Returns the picture to be added to it, by stage operation
+/// STAGE_ADD_GLOW; null when a target for it is missing.
+Texture* MakeBloom(Texture& scene);

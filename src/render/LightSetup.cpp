@@ -1,0 +1,217 @@
+#include "render/LightSetup.h"
+
+#include "render/BikeSettings.h"
+#include "render/PictureCheats.h"
+#include "render/SceneSettings.h"
+
+#include <algorithm>
+#include <utility>
+
+void LightSetup::LoadRadiosityMap(std::string_view path)
+{
+    map = {};
+    if (scene.radiosity.enable)
+        map.Load(path);
+}
+
+void LightSetup::LoadRadiosityBounds(std::string_view path, const Vector3& trackOffset)
+{
+    map.LoadBounds(path, trackOffset);
+    SetLightMapPlace(map.Bounds());
+}
+
+void ApplyRadiosityLight(const Vector3& position)
+{
+    LightingFactors factors;
+    if (scene.radiosity.enable)
+    {
+        const LightColour light = LightSetup::Instance().SampleRadiosity(position);
+        const float red = light.red / 128, green = light.green / 128, blue = light.blue / 128;
+        const float level = (red + green + blue) / 3, colourful = scene.radiosity.factor;
+        const auto mix = [&](float channel) { return colourful * channel + (1 - colourful) * level; };
+        factors = {level, mix(red), mix(green), mix(blue)};
+    }
+    if (factors != GetLight().factors)
+        SetLightingFactors(factors);
+}
+
+// How the textures of a mesh join. Its own ones are the livery and, for some parts, a normal map.
+
+struct LightSetup::Hooks
+{
+    static void NoShader(StageTable& table)
+    {
+        table.textures[1] = nullptr;
+        table.operations[1] = 0;
+        table.count = 1;
+    }
+
+    static void FullBright(StageTable& table)
+    {
+        table.textures[1] = nullptr;
+        table.textures[2] = Instance().reflection;
+        table.operations = {STAGE_GHOST, STAGE_RADIOSITY, STAGE_SHINE | STAGE_VERTEX_ALPHA, 0};
+        table.count = 3;
+        KeepIsotropic(table, 2);
+    }
+
+    static void Rider(StageTable& table)
+    {
+        if (DrawsToons())
+            return Toon(table);
+        if (table.count == 2)
+        {
+            table.textures[3] = std::exchange(table.textures[1], nullptr);
+            table.operations = {STAGE_TEXTURE, 0, 0, STAGE_NORMAL_MAP | STAGE_CONSTANT};
+        }
+        else
+        {
+            table.textures[1] = nullptr;
+            table.textures[2] = Instance().ChooseReflection();
+            table.operations = {STAGE_LIT, STAGE_RADIOSITY, STAGE_SHINE | STAGE_VERTEX_ALPHA | STAGE_CONSTANT,
+                                STAGE_TEXTURE | STAGE_CONSTANT};
+        }
+        table.count += 2;
+        KeepIsotropic(table, 3);
+    }
+
+    static void Body(StageTable& table)
+    {
+        constexpr uint32_t lampWord = 22;
+        if ((table.renderWord & 0xFF) != lampWord)
+            return Rider(table);
+        table.operations = {STAGE_EMISSIVE | STAGE_FOG, 0, 0, 0};
+        table.count = 1;
+        KeepIsotropic(table, 3);
+    }
+
+    static void Windscreen(StageTable& table)
+    {
+        table.textures[1] = nullptr;
+        table.textures[2] = Instance().ChooseReflection();
+        if (Instance().shinyGlass)
+            table.operations = {STAGE_WINDSCREEN | STAGE_FOG, STAGE_WINDSCREEN, STAGE_WINDSCREEN,
+                                STAGE_SUNNY};
+        else
+            table.operations = {STAGE_WINDSCREEN | STAGE_FOG, STAGE_WINDSCREEN, STAGE_SUNNY, 0};
+        table.count += 2;
+        KeepIsotropic(table, 3);
+    }
+
+private:
+    static void Toon(StageTable& table)
+    {
+        const bool hasBones = table.shaderCode == SHADER_SKINNED;
+        table.textures = {table.textures[0], cheatTextures.toonLight, cheatTextures.toonEdge, nullptr};
+        table.operations = {STAGE_TEXTURE, STAGE_MUL, STAGE_MUL, 0};
+        table.count = 3;
+        table.shaderCode = hasBones ? SHADER_SKINNED_TOON : SHADER_TOON;
+    }
+
+    /// Light, surroundings and scratches are looked up without anisotropic filtering, unless a setting wants it.
+    static void KeepIsotropic(StageTable& table, int stages)
+    {
+        const BoolTweakVariable* const wanted[] = {&scene.anisoRadiosity, &scene.anisoEnvmap,
+                                                   &scene.anisoDamage};
+        for (int i = 0; i < stages; ++i)
+            if (!*wanted[i])
+                table.filters[i + 1] = -1;
+    }
+};
+
+Texture* LightSetup::ChooseReflection() const
+{
+    return faintReflection && (isFaint || !reflection) ? faintReflection : reflection;
+}
+
+// The numbers that their shaders read
+
+static void SetVertexConstant(int index, const Vector4& value)
+{
+    SetVertexConstants(index, {&value, 1});
+}
+
+/// Every object starts here; `hook` serves unless there are no pixel shaders or no shades.
+void LightSetup::Begin(const LitObject& object, void (*hook)(StageTable&))
+{
+    SetObjectLight(object.lamp);
+    BindHook = !dx.pixelShader ? Hooks::NoShader : object.fullBright ? Hooks::FullBright : hook;
+    ApplyRadiosityLight(object.position);
+}
+
+static void SetSurroundings(const LitObject& object)
+{
+    const float level = object.fullBright ? 1 : object.surroundings;
+    if (level >= 0)
+        SetVertexConstant(5, {level, level, level, 0});
+}
+
+static void SetShine(const LitObject& object)
+{
+    if (object.fullBright || object.surroundings < 0)
+        return;
+    const float shine = std::clamp(object.shine, 0.0f, 1.0f) * std::clamp(object.surroundings, 0.0f, 1.0f);
+    SetShaderColourConstant(0, shine, shine, shine, shine);
+}
+
+void LightSetup::SetReflection(float amount, float alpha)
+{
+    const auto& settings = bikeView.reflections;
+    const float light =
+        std::clamp(GetLight().factors.level * settings.radiosityScale + settings.radiosityBias, 0.0f, 1.0f);
+    SetShaderColourConstant(1, 0, 0, alpha / 255, amount * light);
+    isFaint = amount < 0.02f;
+}
+
+/// What mirrors more the flatter one looks at it: bike, visor and windscreen each have these three settings.
+template <class Settings>
+static void SetFresnel(const Settings& settings)
+{
+    SetVertexConstant(19, {settings.fresnelScale, settings.fresnelBias, settings.fresnelPower, 0});
+}
+
+static void SetLitColours()
+{
+    const auto& [direction, diffuse, ambient, factors] = GetLight();
+    SetShaderColourConstant(2, factors.red * ambient.red, factors.green * ambient.green,
+                            factors.blue * ambient.blue, 0);
+    SetShaderColourConstant(3, factors.level * diffuse.red, factors.level * diffuse.green,
+                            factors.level * diffuse.blue, 0);
+}
+
+void LightSetup::SetupPaint(const LitObject& object, void (*hook)(StageTable&))
+{
+    Begin(object, hook);
+    SetSurroundings(object);
+    SetShine(object);
+    SetReflection(object.reflection, object.alpha);
+    SetFresnel(bikeView.reflections);
+    SetLitColours();
+}
+
+void LightSetup::SetupBikeLighting(const LitObject& object)
+{
+    SetupPaint(object, Hooks::Body);
+}
+
+void LightSetup::SetupRiderLighting(const LitObject& object)
+{
+    SetupPaint(object, Hooks::Rider);
+}
+
+void LightSetup::SetupVisorLighting(const LitObject& object)
+{
+    Begin(object, Hooks::Rider);
+    SetReflection(object.reflection, object.alpha);
+    SetFresnel(visorView);
+    SetLitColours();
+}
+
+void LightSetup::SetupWindscreenLighting(const LitObject& object, bool shiny)
+{
+    shinyGlass = shiny;
+    Begin(object, Hooks::Windscreen);
+    SetSurroundings(object);
+    SetReflection(object.surroundings, object.alpha);
+    SetFresnel(windscreenView);
+}

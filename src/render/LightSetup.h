@@ -1,0 +1,60 @@
+#pragma once
+// The light of bikes, riders, their visors and windscreens: that of the place where they stand, and the surroundings
+// that they mirror.
+//
+//     LightSetup::Instance().SetupRiderLighting({.position = rider.position, .shine = 0.4f, .reflection = 0.2f});
+//     mesh.DrawSkinned(...);     // also the next meshes, until the frame ends or somebody sets another BindHook
+
+#include "core/Singleton.h"
+#include "render/RadiosityMap.h"
+#include "render/TextureStages.h"
+
+struct LitObject
+{
+    Vector3 lamp;            ///< see SetObjectLight() in Shaders.h
+    Vector3 position;        ///< in the world
+    bool fullBright = false; ///< as bright everywhere: ghosts
+    float shine = 0;         ///< how much the sun shines in it, up to 1
+    float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the object before
+    float reflection = 0;    ///< how much it mirrors, up to 1
+    float alpha = 255;
+};
+
+class LightSetup : public Idiom::Singleton<LightSetup>
+{
+public:
+    /// Before a race or a bike viewer is set up. The textures belong to others.
+    void Reset() { *this = {}; }
+
+    /// Reads the track's light map, unless "display/radiosity/enable" is off.
+    void LoadRadiosityMap(std::string_view path);
+    void LoadRadiosityBounds(std::string_view path, const Vector3& trackOffset);
+    /// The light at a place, channels from 0 to 255, 128 being neutral.
+    LightColour SampleRadiosity(const Vector3& position) const { return map.Sample(position); }
+
+    /// The surroundings that bikes and riders mirror.
+    void SetReflectionTexture(Texture* texture) { reflection = texture; }
+    Texture* faintReflection = nullptr; ///< the same in a single colour, for what hardly mirrors
+    Texture* glassReflection = nullptr; ///< for the windows along the track
+
+    void SetupBikeLighting(const LitObject& object);
+    void SetupRiderLighting(const LitObject& object);
+    void SetupVisorLighting(const LitObject& object);
+    /// `shiny` glass also shows the sun.
+    void SetupWindscreenLighting(const LitObject& object, bool shiny);
+
+private:
+    struct Hooks;
+    void Begin(const LitObject& object, void (*hook)(StageTable&));
+    void SetupPaint(const LitObject& object, void (*hook)(StageTable&));
+    void SetReflection(float amount, float alpha);
+    Texture* ChooseReflection() const;
+
+    Texture* reflection = nullptr;
+    bool isFaint = false; ///< the object that is drawn hardly mirrors
+    bool shinyGlass = false;
+    RadiosityMap map;
+};
+
+/// Brings the light (RenderState.h) in line with the light map at a place.
+void ApplyRadiosityLight(const Vector3& position);
