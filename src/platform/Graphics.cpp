@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 namespace platform
 {
@@ -24,24 +25,27 @@ struct Pair
     GLuint framebuffer = 0;
 };
 
+/// Where vertices come from; each combination that was drawn once has a vertex array.
 struct VertexSource
 {
     uint32_t vertices = 0, indices = 0; ///< serials
     const VertexElement* layout = nullptr;
     int stride = 0;
-    GLuint array = 0;
 
-    bool IsLike(const VertexSource& other) const
+    bool operator==(const VertexSource&) const = default;
+};
+struct VertexSourceHash
+{
+    size_t operator()(const VertexSource& source) const
     {
-        return vertices == other.vertices && indices == other.indices && layout == other.layout &&
-               stride == other.stride;
+        return (source.vertices * 0x9E3779B97F4A7C15u) ^ source.indices ^ size_t(source.layout) >> 3;
     }
 };
 
 struct Memory
 {
     std::vector<Pair> framebuffers;
-    std::vector<VertexSource> vertexSources;
+    std::unordered_map<VertexSource, GLuint, VertexSourceHash> vertexArrays;
     VertexSource source;   ///< the bound one
     GLuint pointArray = 0; ///< its pointers change with every draw
     GLuint samplerObjects[TextureStages] = {};
@@ -52,7 +56,6 @@ struct Memory
     const Surface* depth = nullptr;
     bool targetBound = false;
     Rectangle viewport;
-    bool points = false;
 };
 
 static Memory& Memo()
@@ -382,41 +385,36 @@ static void SendPointers(const DrawCall& call, int firstVertex, int divisor)
 static void BindVertices(const DrawCall& call)
 {
     Memory& memo = Memo();
-    VertexSource wanted{.vertices = BufferAccess::Serial(*call.vertices),
-                        .indices = call.indices ? BufferAccess::Serial(*call.indices) : 0,
-                        .layout = call.layout.data(),
-                        .stride = call.stride};
-    if (memo.source.array && memo.source.IsLike(wanted))
+    const VertexSource wanted{.vertices = BufferAccess::Serial(*call.vertices),
+                              .indices = call.indices ? BufferAccess::Serial(*call.indices) : 0,
+                              .layout = call.layout.data(),
+                              .stride = call.stride};
+    if (memo.source == wanted)
         return;
-    const auto known = std::find_if(memo.vertexSources.begin(), memo.vertexSources.end(),
-                                    [&](const VertexSource& source) { return source.IsLike(wanted); });
-    if (known != memo.vertexSources.end())
-    {
-        memo.source = *known;
-        Send(glBindVertexArray, memo.source.array);
+    memo.source = wanted;
+    GLuint& array = memo.vertexArrays[wanted];
+    const bool isNew = array == 0;
+    if (isNew)
+        glGenVertexArrays(1, &array);
+    Send(glBindVertexArray, array);
+    if (!isNew)
         return;
-    }
-    glGenVertexArrays(1, &wanted.array);
-    glBindVertexArray(wanted.array);
     SendPointers(call, 0, 0);
     if (call.indices)
         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, BufferAccess::Name(*call.indices));
-    memo.vertexSources.push_back(wanted);
-    memo.source = wanted;
 }
 
 void ForgetBuffer(uint32_t serial)
 {
-    Memory& memo = Memo();
-    std::erase_if(memo.vertexSources,
-                  [&](const VertexSource& source)
+    std::erase_if(Memo().vertexArrays,
+                  [&](const auto& entry)
                   {
-                      const bool gone = source.vertices == serial || source.indices == serial;
+                      const bool gone = entry.first.vertices == serial || entry.first.indices == serial;
                       if (gone)
-                          glDeleteVertexArrays(1, &source.array);
+                          glDeleteVertexArrays(1, &entry.second);
                       return gone;
                   });
-    memo.source = {};
+    Memo().source = {};
 }
 
 void ForgetSurface(uint32_t serial)

@@ -56,6 +56,7 @@ static void WriteSections(const GraphicsAdapter& adapter, std::string_view first
     }
 }
 
+/// Numbers that stand here in full are the same for every card that this engine draws with.
 void WriteCapabilityReport(int number, const GraphicsAdapter& a)
 {
     const auto& id = a.identifier;
@@ -74,19 +75,41 @@ void WriteCapabilityReport(int number, const GraphicsAdapter& a)
     WriteSections(a, "Caps", "LineCaps");
     LogPrintf("\n\tMaxTextureWidth:       %d\n", a.maxTextureWidth);
     LogPrintf("\tMaxTextureHeight:      %d\n", a.maxTextureHeight);
+    LogPrintf("\tMaxVolumeExtent:       %d\n", 0);
+    LogPrintf("\tMaxTextureRepeat:      %d\n", 8192);
     LogPrintf("\tMaxTextureAspectRatio: %d\n", a.maxTextureAspectRatio);
     LogPrintf("\tMaxAnisotropy:         %d\n", a.maxAnisotropy);
+    LogPrintf("\tMaxVertexW:            %f\n", 1e9);
+    LogPrintf("\tGuardBandLeft:   %f\n", -32768.0);
+    LogPrintf("\tGuardBandTop:    %f\n", -32768.0);
+    LogPrintf("\tGuardBandRight:  %f\n", 32768.0);
+    LogPrintf("\tGuardBandBottom: %f\n", 32768.0);
+    LogPrintf("\tExtentsAdjust:   %f\n", 0.0);
     WriteSections(a, "StencilCaps", "FVFCaps");
     LogPrintf("\t\tTexCoordCount: %d\n", platform::TextureStages);
     WriteSections(a, "TextureOpCaps", "TextureOpCaps");
     LogPrintf("\n\tMaxTextureBlendStages: %d\n", a.maxTextureBlendStages);
     LogPrintf("\tMaxSimultaneousTextures: %d\n", a.maxSimultaneousTextures);
     WriteSections(a, "VertexProcessingCaps", "VertexProcessingCaps");
-    LogPrintf("\n\tMaxPointSize:              %f\n", a.maxPointSize);
+    LogPrintf("\n\tMaxActiveLights:           %d\n", 1);
+    LogPrintf("\tMaxUserClipPlanes:         %d\n", 0);
+    LogPrintf("\tMaxVertexBlendMatrices:    %d\n", 0);
+    LogPrintf("\tMaxVertexBlendMatrixIndex: %d\n", 0);
+    LogPrintf("\tMaxPointSize:              %f\n", a.maxPointSize);
+    LogPrintf("\tMaxPrimitiveCount:         %d\n", 65535);
+    LogPrintf("\tMaxVertexIndex:            %d\n", 65535);
+    LogPrintf("\tMaxStreams:                %d\n", 1);
+    LogPrintf("\tMaxStreamStride:           %d\n", 255);
     LogPrintf("\tVertexShaderVersion:       %d.%d\n", a.vertexShader.major, a.vertexShader.minor);
     LogPrintf("\tMaxVertexShaderConst:      %d\n", a.vertexShaderConstants);
     LogPrintf("\tPixelShaderVersion:        %d.%d\n", a.pixelShader.major, a.pixelShader.minor);
-    WriteSections(a, "DevCaps2", "VertexTextureFilterCaps");
+    LogPrintf("\tMaxPixelShaderValue:       %f\n", 65504.0);
+    WriteSections(a, "DevCaps2", "DevCaps2");
+    LogPrintf("\n\tMasterAdapterOrdinal:    %d\n", number);
+    LogPrintf("\tAdapterOrdinalInGroup:   %d\n", 0);
+    LogPrintf("\tNumberOfAdaptersInGroup: %d\n", 1);
+    LogPrintf("\tNumSimultaneousRTs:      %d\n", 1);
+    WriteSections(a, "DeclTypes", "VertexTextureFilterCaps");
 }
 
 static void WriteTypes(const char* title, PixelFormat display, const std::vector<PixelFormat>& accepted)

@@ -24,7 +24,7 @@ void (*FrameDrawnHook)() = nullptr;
 static platform::GraphicsMode savedMode; ///< for the day when the device is lost
 static std::unique_ptr<RenderTarget> customTarget;
 static bool usesCustomTarget = false;
-static float viewport[4] = {0, 0, 1, 1};
+static ViewportRect viewport;
 
 // Start
 
@@ -161,11 +161,12 @@ static bool SetUpCustomTarget()
     return platform::SetGraphicsMode(savedMode);
 }
 
-/// From the picture's left edge to its right, over its height, as the player's screen shows it.
+/// Width over height of the whole picture on the player's screen. A "widescreen" mode has fewer columns than
+/// the screen is wide.
 static float PictureAspect()
 {
     const float aspect = float(currentMode.width) / float(currentMode.height);
-    return currentMode.widescreen ? aspect * 4.0f / 3.0f : aspect;
+    return currentMode.widescreen ? std::max(aspect, std::min(aspect * 4 / 3, 16.0f / 9)) : aspect;
 }
 
 static void BindBackBuffer()
@@ -297,8 +298,7 @@ static void NoteLostDevice()
 
 void SetViewportRect(float x, float y, float width, float height)
 {
-    const float rectangle[4] = {x, y, width, height};
-    std::copy_n(rectangle, 4, viewport);
+    viewport = {x, y, width, height};
 
     // The scene's own target can be larger than the picture in it.
     const platform::Surface& target = GetBoundTarget();
@@ -309,7 +309,7 @@ void SetViewportRect(float x, float y, float width, float height)
         {int(x * fullWidth), int(y * fullHeight), int(width * fullWidth), int(height * fullHeight)});
 }
 
-const float (&GetViewportRect())[4]
+const ViewportRect& GetViewportRect()
 {
     return viewport;
 }

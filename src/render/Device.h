@@ -46,7 +46,35 @@ extern void (*FrameDrawnHook)();
 
 /// The part of the target that is drawn into, as fractions of it.
 void SetViewportRect(float x, float y, float width, float height);
-const float (&GetViewportRect())[4];
+struct ViewportRect
+{
+    float x = 0, y = 0, width = 1, height = 1;
+};
+const ViewportRect& GetViewportRect();
+
+/// Draws into a target until it ends; then the target and viewport before it are back. Projection and view
+/// are the caller's to restore (KeepCamera in Transforms.h).
+class DrawInto
+{
+public:
+    explicit DrawInto(RenderTarget& target)
+    {
+        BindRenderTarget(target.surface, target.Depth());
+        SetViewportRect(0, 0, 1, 1);
+    }
+    ~DrawInto()
+    {
+        BindRenderTarget(colour, depth);
+        SetViewportRect(viewport.x, viewport.y, viewport.width, viewport.height);
+    }
+    DrawInto(const DrawInto&) = delete;
+    DrawInto& operator=(const DrawInto&) = delete;
+
+private:
+    const platform::Surface& colour = GetBoundTarget();
+    const platform::Surface* const depth = GetBoundDepth();
+    const ViewportRect viewport = GetViewportRect();
+};
 
 // The scene's own target, used with "vmode/multisamples" at "special": effects read the finished scene from
 // it.

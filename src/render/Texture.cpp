@@ -157,6 +157,10 @@ const Surface& GetBoundTarget()
 {
     return boundColour ? *boundColour : platform::BackBuffer();
 }
+const Surface* GetBoundDepth()
+{
+    return boundDepth;
+}
 
 PixelFormat GetMainDepthFormat()
 {
@@ -166,21 +170,6 @@ PixelFormat GetMainDepthFormat()
         return platform::BackBufferDepth().Layout().format;
     const RenderTarget* custom = GetCustomRenderTarget();
     return custom && custom->Depth() ? custom->Depth()->Layout().format : PixelFormat::None;
-}
-
-DrawInto::DrawInto(RenderTarget& target)
-    : colour(GetBoundTarget()),
-      depth(boundDepth),
-      viewport{GetViewportRect()[0], GetViewportRect()[1], GetViewportRect()[2], GetViewportRect()[3]}
-{
-    BindRenderTarget(target.surface, target.Depth());
-    SetViewportRect(0, 0, 1, 1);
-}
-
-DrawInto::~DrawInto()
-{
-    BindRenderTarget(colour, depth);
-    SetViewportRect(viewport[0], viewport[1], viewport[2], viewport[3]);
 }
 
 PostEffectTargets postEffectTargets;

@@ -102,24 +102,9 @@ private:
 void BindRenderTarget(const platform::Surface& colour, const platform::Surface* depth);
 /// The surface that draws go into.
 const platform::Surface& GetBoundTarget();
+const platform::Surface* GetBoundDepth();
 /// The depth format of the target in use, or of the custom target.
 platform::PixelFormat GetMainDepthFormat();
-
-/// Draws into a target until it ends; then the target and viewport before it are back. Projection and view
-/// are the caller's to restore.
-class DrawInto
-{
-public:
-    explicit DrawInto(RenderTarget& target);
-    ~DrawInto();
-    DrawInto(const DrawInto&) = delete;
-    DrawInto& operator=(const DrawInto&) = delete;
-
-private:
-    const platform::Surface& colour;
-    const platform::Surface* depth;
-    const float viewport[4];
-};
 
 /// "DXT1" for TEX_DXT1.
 const char* GetTextureTypeName(TEXTURE_TYPE type);
