@@ -1,17 +1,19 @@
-// Links: render
+// Links: render common
 
 #include "Ratio.h"
+#include "common/MeshModel.h"
+#include "common/TextureWriter.h"
 #include "core/GameState.h"
+#include "files/Channels.h"
 #include "files/Mount.h"
 #include "platform/Window.h"
 #include "render/Batch.h"
-#include "render/Buffers.h"
 #include "render/Device.h"
+#include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 
-#include <cstring>
 #include <filesystem>
 #include <vector>
 
@@ -73,58 +75,39 @@ static void CompareBatch()
     std::printf("%-40s %8.3f ms   (aim 2)%s\n", "the same frame", time, time > 2 ? "  MISSED" : "");
 }
 
-/// A mesh of 200 parts: each has a texture and a stretch of the indices of its own.
-struct Parts
+/// A mesh whose parts each have a texture of their own.
+static Mesh MakeMesh(int parts)
 {
-    static constexpr int count = 200;
-    struct Vertex
+    MeshModel model;
+    for (int i = 0; i < parts; ++i)
     {
-        Vector3 place;
-        uint32_t colour = 0xFF808080;
-        TexturePoint texture;
-    };
-
-    Parts()
-    {
-        std::vector<Vertex> vertices(count * 3);
-        std::vector<uint16_t> order(count * 3);
-        for (int i = 0; i < count * 3; ++i)
-        {
-            vertices[i].place = {float(i % 3), float(i % 2), 0};
-            order[i] = uint16_t(i);
-        }
-        buffer = CreateDeviceVertexBuffer(std::as_bytes(std::span(vertices)));
-        indices = CreateDeviceIndexBuffer(order);
-        for (int i = 0; i < count; ++i)
-            textures.push_back(
-                std::make_unique<Texture>(CreateDeviceTexture(4, 4, 1, platform::PixelFormat::A8R8G8B8)));
+        Image picture(TEX_RGBA32);
+        picture.Create(4, 4);
+        const MeshMaterial material{.flags = 1, .layers = {{model.AddTexture(MakeTextureFile(picture, {}))}}};
+        MeshVertex corners[3];
+        for (int corner = 0; corner < 3; ++corner)
+            corners[corner].position = {float(i + corner % 2), float(corner / 2), 0};
+        model.AddPiece(material).AddTriangle(corners[0], corners[1], corners[2]);
     }
-
-    void Draw() const
-    {
-        SetWorldMatrix({});
-        SetStreams(buffer, sizeof(Vertex), &indices);
-        for (int i = 0; i < count; ++i)
-        {
-            Texture* const used[] = {textures[i].get()};
-            BindDrawTextures(used, STAGE_TEXTURE, FullMipFilter, SHADER_GOURAUD);
-            do
-                DrawTriangles(i * 3, 1);
-            while (NextPass());
-        }
-    }
-
-    platform::Buffer buffer, indices;
-    std::vector<std::unique_ptr<Texture>> textures;
-};
+    const std::vector<std::byte> file = MakeMeshFile(model);
+    constexpr const char* path = "save|bench.mesh";
+    Saver saver(path);
+    saver.Write(file.data(), file.size());
+    saver.Close();
+    const int code = SHADER_GOURAUD;
+    Loader loader(path);
+    return Mesh(loader, {&code, 1});
+}
 
 static void CountCalls()
 {
-    static const Parts parts;
+    constexpr int parts = 200;
+    static const Mesh mesh = MakeMesh(parts);
+    RemoveFile("save|bench.mesh");
     const StateFunction scene = []
     {
         AddSprites();
-        parts.Draw();
+        mesh.Draw(0, FullMipFilter);
     };
     DrawFrame(scene);
     const auto first = graphicsCounters;
@@ -134,9 +117,9 @@ static void CountCalls()
                 int(graphicsCounters.buffersMade - first.buffersMade));
 
     const auto before = graphicsCounters;
-    DrawFrame([] { parts.Draw(); });
-    const double calls = double(graphicsCounters.calls - before.calls) / Parts::count;
-    std::printf("calls into the driver for each of %d mesh parts: %.2f (aim 5)%s\n", Parts::count, calls,
+    DrawFrame([] { mesh.Draw(0, FullMipFilter); });
+    const double calls = double(graphicsCounters.calls - before.calls) / parts;
+    std::printf("calls into the driver for each of %d mesh parts: %.2f (aim 5)%s\n", parts, calls,
                 calls > 5 ? "  MISSED" : "");
 }
 

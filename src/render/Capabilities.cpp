@@ -436,6 +436,16 @@ static bool MatchesHeader(Loader& file, const GraphicsAdapter& adapter)
     return false;
 }
 
+bool ApplyCardFile(std::string_view path, const GraphicsAdapter& adapter)
+{
+    Loader file(path);
+    if (!MatchesHeader(file, adapter))
+        return false;
+    LogPrintf("\t\tLoading this config\n");
+    ReadTweakLines(file);
+    return true;
+}
+
 void ApplyCardDatabase(const GraphicsAdapter& adapter)
 {
     LogPrintf("Reading config files for device #%d:\n", int(dx.adapter));
@@ -443,11 +453,7 @@ void ApplyCardDatabase(const GraphicsAdapter& adapter)
     while (const char* name = cards.NextMatch())
     {
         LogPrintf("\tChecking %s\n", name);
-        Loader file(std::string("data(noassert)|") + name);
-        if (!MatchesHeader(file, adapter))
-            continue;
-        LogPrintf("\t\tLoading this config\n");
-        ReadTweakLines(file);
+        ApplyCardFile(std::string("data(noassert)|") + name, adapter);
     }
     LogPrintf("\n");
 }

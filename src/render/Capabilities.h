@@ -3,6 +3,8 @@
 
 #include "platform/GraphicsAdapter.h"
 
+#include <string_view>
+
 /// Writes everything that is known of an adapter to the log.
 void WriteCapabilityReport(int number, const platform::GraphicsAdapter& adapter);
 void WriteModeReport(const platform::GraphicsAdapter& adapter);
@@ -19,3 +21,5 @@ void ApplyDeviceLimits(const platform::GraphicsAdapter& adapter);
 ///     -
 ///     dx/stencil_incr = 0
 void ApplyCardDatabase(const platform::GraphicsAdapter& adapter);
+/// One of these files; false when it is for other cards.
+bool ApplyCardFile(std::string_view path, const platform::GraphicsAdapter& adapter);

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 
 // Programs. Their texts are read once and kept, for the day when the device is lost.
 
@@ -190,13 +191,13 @@ void InvalidateConstants(uint32_t groups)
 
 void SetMeshFactor(float factor)
 {
-    meshFactor = factor;
-    InvalidateConstants(CONSTANTS_SCALE);
+    if (std::exchange(meshFactor, factor) != factor)
+        InvalidateConstants(CONSTANTS_SCALE);
 }
 void SetSkinScale(float scale)
 {
-    skinScale = scale;
-    InvalidateConstants(CONSTANTS_SCALE);
+    if (std::exchange(skinScale, scale) != scale)
+        InvalidateConstants(CONSTANTS_SCALE);
 }
 void SetObjectLight(const Vector3& position)
 {

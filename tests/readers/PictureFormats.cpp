@@ -1,4 +1,4 @@
-// Textures, atlases and meshes.
+// Textures, atlases and meshes; settings for graphics cards.
 
 #include "readers/Readers.h"
 
@@ -6,6 +6,7 @@
 #include "common/TextureWriter.h"
 #include "files/Channels.h"
 #include "platform/Window.h"
+#include "render/Capabilities.h"
 #include "render/Device.h"
 #include "render/Mesh.h"
 #include "render/Shaders.h"
@@ -99,3 +100,19 @@ static bool ReadMesh(const std::string& path)
     return mesh.GroupCount() > 0;
 }
 static RegisterReader mesh{{"model.mesh", MakeMesh, ReadMesh}};
+
+static Bytes MakeCardFile()
+{
+    const std::string text =
+        "VendorId = 0x10de # a maker\r\nDeviceId = 0x0300 - 0x03ff\n-\ndx/max_vmem = 128\n";
+    const auto* bytes = reinterpret_cast<const std::byte*>(text.data());
+    return {bytes, bytes + text.size()};
+}
+static bool ReadCardFile(const std::string& path)
+{
+    platform::GraphicsAdapter adapter;
+    adapter.vendorId = 0x10DE;
+    adapter.deviceId = 0x0322;
+    return ApplyCardFile(path, adapter);
+}
+static RegisterReader cardFile{{"card.cfg", MakeCardFile, ReadCardFile, false}};
