@@ -3,11 +3,17 @@
 //
 // Textures: 0 livery, 1 the light on the track, 2 what is mirrored, 3 damage or a normal map.
 
+// Light of the place, by its register. It comes doubled when vertex colours do.
+vec3 Light(int which)
+{
+    return c[which].rgb * c[31].x * 0.5;
+}
+
 vec4 Livery()
 {
     vec4 texel = texture(stage0, place[0].xy);
     vec3 light = Tint() * texture(stage1, place[1].xy).rgb * 2.0;
-    return vec4(texel.rgb * light + c[0].rgb * colour[1].rgb * c[3].rgb, texel.a * c[1].z);
+    return vec4(texel.rgb * light + c[0].rgb * colour[1].rgb * Light(3), texel.a * c[1].z);
 }
 
 vec3 Mirror()
@@ -40,7 +46,7 @@ vec4 tex_normal_map()
     vec3 bump = texture(stage3, place[3].xy).xyz * 2.0 - 1.0;
     float up = sqrt(clamp(1.0 - dot(place[3].zw, place[3].zw), 0.0, 1.0));
     float facing = max(dot(bump, vec3(place[3].zw, up)), 0.0);
-    return vec4(texel.rgb * (c[2].rgb + c[3].rgb * facing), texel.a * c[1].z);
+    return vec4(texel.rgb * (Light(2) + Light(3) * facing), texel.a * c[1].z);
 }
 
 // A ghost is light without a body.

@@ -5,7 +5,7 @@
 // sets `position`, `colour[0..1]`, `place[0..3]` (where each texture is looked up) and `pointSize`.
 
 // What the game keeps in the registers.
-#define lightScale c[1].x        // 0.5: textures are doubled against vertex colours
+#define neutral c[1].x           // a colour that leaves a texture as it is: 0.5, for the two are doubled
 #define camera c[3].xyz
 #define sideways c[4].xyz        // to the viewer's right or left, level with the ground
 #define environmentLevel c[5].x
@@ -68,9 +68,16 @@ float Fresnel(vec3 normal)
 
 // ---- The track -----------------------------------------------------------------------------------------------
 
+// The colour of a shape that has none: under a texture the neutral one; bare shapes are shadows.
+vec4 Plain()
+{
+    return stages > 0 ? vec4(vec3(neutral), 1.0) : vec4(0.0, 0.0, 0.0, 1.0);
+}
+
 void Flat()
 {
     Stand(inPosition.xyz);
+    colour[0] = Plain();
     for (int i = 0; i < stages; ++i)
         place[i] = Place(i, i);
 }
@@ -142,9 +149,10 @@ void SeaFloor()
 
 // ---- Lit things ----------------------------------------------------------------------------------------------
 
+// In full light a texture looks as it is.
 vec3 Light(vec3 normal)
 {
-    return (ambient + diffuse * max(dot(normal, lightDirection), 0.0)) * lightScale;
+    return (ambient + diffuse * max(dot(normal, lightDirection), 0.0)) * (stages > 0 ? 0.5 : 0.5 / neutral);
 }
 
 void Lit()
@@ -201,6 +209,7 @@ vec3 BonedDirection(vec3 direction)
 void Animated()
 {
     Stand(Boned(vec4(inPosition.xyz, 1.0)));
+    colour[0] = Plain();
     if (stages > 0)
         Painted(BonedDirection(inNormal), BonedDirection(inTangent.xyz * 2.0 - 1.0));
 }
@@ -223,7 +232,7 @@ void AnimatedShadow()
 // Texture 1 holds the steps of light, texture 2 the ink of the edges.
 void Inked(vec3 normal)
 {
-    colour[0] = vec4(vec3(lightScale), 1.0);
+    colour[0] = Plain();
     place[0] = vec4(inTexture[0].xy, 0.0, 1.0);
     place[1] = vec4(0.5 + 0.5 * dot(normal, lightDirection), 0.5, 0.0, 1.0);
     place[2] = vec4(abs(dot(normal, normalize(eye - point))), 0.5, 0.0, 1.0);
@@ -276,7 +285,7 @@ void Droplets()
     vec2 corner = (inTexture[0].xy - 0.5) * inPosition.z;
     vec2 along = inNormal.xy, across = vec2(along.y, -along.x);
     Stand(vec3(inPosition.xy + across * corner.x + along * corner.y * max(inNormal.z, 1.0), 0.0));
-    colour[0] = vec4(vec3(lightScale), inPosition.w);
+    colour[0] = vec4(vec3(neutral), inPosition.w);
     place[0] = vec4(inTexture[0].xy, along);
     place[2] = vec4(position.w + position.x, position.w - position.y, 0.0, 2.0 * position.w);
 }
@@ -290,7 +299,7 @@ void Water()
     Stand(vec3(dot(c[37], at), dot(c[38], at), dot(c[39], at)));
     vec3 seen = normalize(point - eye);
     float glint = max(dot(reflect(seen, vec3(0.0, 1.0, 0.0)), normalize(lightDirection)), 0.0);
-    colour[0] = vec4(vec3(lightScale), inTexture[0].x);
+    colour[0] = vec4(vec3(neutral), inTexture[0].x);
     colour[1] = vec4(vec3(pow(glint, c[30].x)), abs(seen.y));
     place[0] = vec4(point.xz * c[33].xy, 0.0, 1.0);
     place[1] = vec4(point.xz * c[34].xy, 0.0, 1.0);

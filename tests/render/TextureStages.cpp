@@ -216,17 +216,21 @@ TEST_F(Stages, TheSunLightsWhatFacesIt)
         vertices[i] = {{float(i / 4 * 10 + i % 2 * 10), float(i % 4 / 2 * 10), 0}, normals[i / 4], {}};
     const platform::Buffer buffer = CreateDeviceVertexBuffer(std::as_bytes(std::span(vertices)));
     Texture white(MakePicture(1, {0xFFFFFFFF}));
-    Draw(
-        [&]
-        {
-            SetDirectionalLight({0, 0, 2}, {0.5f, 0.5f, 0.5f}, {0.25f, 0, 0});
-            SetStreams(buffer, sizeof(LitVertex), nullptr);
-            Texture* const textures[] = {&white};
-            BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_LIT);
-            for (int i = 0; i < 3; ++i)
-                DrawTriangleStrip(i * 4, 2);
-        });
-    EXPECT_COLOUR(5, 5, 0xBF8080);
-    EXPECT_COLOUR(15, 5, 0x8C4D4D);
-    EXPECT_COLOUR(25, 5, 0x400000);
+    const auto scene = [&]
+    {
+        SetDirectionalLight({0, 0, 2}, {0.5f, 0.5f, 0.5f}, {0.25f, 0, 0});
+        SetStreams(buffer, sizeof(LitVertex), nullptr);
+        Texture* const textures[] = {&white};
+        BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_LIT);
+        for (int i = 0; i < 3; ++i)
+            DrawTriangleStrip(i * 4, 2);
+    };
+    for (bool doubled : {false, true})
+    {
+        dx.modulate2x = !doubled;
+        Draw(scene);
+        EXPECT_COLOUR(5, 5, 0xBF8080) << doubled;
+        EXPECT_COLOUR(15, 5, 0x8C4D4D) << doubled;
+        EXPECT_COLOUR(25, 5, 0x400000) << doubled;
+    }
 }
