@@ -1,5 +1,6 @@
 #include "FontAtlas.h"
 
+#include "Save.h"
 #include "Typeface.h"
 #include "common/ByteWriter.h"
 #include "common/TextureWriter.h"
@@ -8,7 +9,6 @@
 #include <bit>
 #include <fstream>
 #include <map>
-#include <numeric>
 #include <sstream>
 #include <stdexcept>
 
@@ -274,14 +274,6 @@ std::vector<std::byte> FontMaker::Make(std::vector<Zone>& zones)
     const std::vector<std::byte> texture =
         MakeTextureFile(Draw(), {.type = TEX_RGBA32, .flags = 0, .levels = 3});
     return MakeAtlasFile(texture, MakeFrames());
-}
-
-static void Save(const std::filesystem::path& path, std::span<const std::byte> bytes)
-{
-    std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-    if (!file)
-        throw std::runtime_error("can't write " + path.string());
 }
 
 void MakeFont(const std::filesystem::path& source, const std::filesystem::path& target)

@@ -1,12 +1,15 @@
 // Links: common render
 // Draws the game's fonts and pictures:
 //
-//     pictures SOURCE TARGET      makes the files of one source, or of all in a folder, below the folder
+//     pictures SOURCE TARGET [DONE]     makes the files of one source, or of all in a folder, in the folder
 //     TARGET
 //
-// What can't be made stops the build, with its file, line and reason.
+// With a third name it writes the empty file DONE, and beside it DONE.needs, which tells the build what to
+// watch. What can't be made stops the build, with its file, line and reason.
 
 #include "FontAtlas.h"
+#include "PictureFiles.h"
+#include "Save.h"
 
 #include <algorithm>
 #include <iostream>
@@ -14,29 +17,48 @@
 
 namespace fs = std::filesystem;
 
-static void Make(const fs::path& source, const fs::path& target)
+/// Returns the files that had a part in it.
+static std::vector<fs::path> Make(const fs::path& source, const fs::path& target)
 {
     if (source.extension() == ".font")
         MakeFont(source, target);
+    else if (source.extension() == ".svg")
+        return MakePicture(source, target);
+    return {source};
+}
+
+static void MarkDone(const fs::path& done, const std::vector<fs::path>& needed)
+{
+    std::string rule = fs::absolute(done).string() + ":";
+    for (const fs::path& file : needed)
+        rule += " " + fs::absolute(file).lexically_normal().string();
+    rule += "\n";
+    fs::create_directories(done.parent_path());
+    Save(done.string() + ".needs", std::as_bytes(std::span(rule)));
+    Save(done, {});
 }
 
 int main(int argc, char** argv)
 {
-    if (argc != 3)
+    if (argc != 3 && argc != 4)
     {
-        std::cerr << "pictures SOURCE TARGET\n";
+        std::cerr << "pictures SOURCE TARGET [DONE]\n";
         return 2;
     }
     const fs::path source = argv[1], target = argv[2];
     try
     {
         fs::create_directories(target);
-        std::vector<fs::path> files{source};
+        std::vector<fs::path> files{source}, needed;
         if (fs::is_directory(source))
             files.assign(fs::directory_iterator(source), {});
-        std::sort(files.begin(), files.end());
         for (const fs::path& file : files)
-            Make(file, target);
+        {
+            const std::vector<fs::path> more = Make(file, target);
+            needed.insert(needed.end(), more.begin(), more.end());
+        }
+        if (argc == 4)
+            MarkDone(argv[3], needed);
     }
     catch (const std::exception& error)
     {

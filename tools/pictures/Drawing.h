@@ -1,0 +1,41 @@
+#pragma once
+// Vector drawings: the part of SVG that our pictures need, so that any browser or drawing program shows and
+// edits them. What is not in that part stops the work instead of being left out.
+//
+//     shapes   path rect circle ellipse line polyline polygon text
+//     order    g defs use (of any element here or in FILE.svg#NAME) clipPath mask
+//     paints   colours, var(--NAME) of a style sheet, linearGradient radialGradient pattern
+//     effects  opacity, mix-blend-mode, filter (Effects.h)
+
+#include "Canvas.h"
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+class Drawing
+{
+public:
+    explicit Drawing(const std::filesystem::path& file);
+    ~Drawing();
+
+    /// What the drawing itself asks for, in pixels.
+    int Width() const;
+    int Height() const;
+    /// The whole drawing, stretched over a picture of any size.
+    Canvas Draw(int width, int height) const;
+
+    /// What is filled with one colour, the lowest first, in the drawing's units.
+    struct Shape
+    {
+        std::vector<Polyline> outline;
+        bool evenOdd = false;
+        Paint colour;
+    };
+    std::vector<Shape> Shapes(double tolerance) const;
+    /// Every file that had a part in it.
+    std::vector<std::filesystem::path> Files() const;
+
+private:
+    std::unique_ptr<class DrawingFile> file;
+};

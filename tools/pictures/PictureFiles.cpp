@@ -1,0 +1,79 @@
+#include "PictureFiles.h"
+
+#include "Drawing.h"
+#include "Save.h"
+#include "common/TextureWriter.h"
+
+#include <algorithm>
+
+/// How large the quarters of title cards are. They have a little more than a screen of 1280 x 960 shows.
+constexpr int quarterWidth = 1024, quarterHeight = 512;
+
+/// Noise of one step of brightness, so that soft gradients don't fall into bands.
+static float Dither(int x, int y, int channel)
+{
+    uint32_t hash = uint32_t(x) * 0x9E3779B1u ^ uint32_t(y) * 0x85EBCA77u ^ uint32_t(channel) * 0xC2B2AE3Du;
+    const auto next = [&]
+    {
+        hash ^= hash >> 15;
+        hash *= 0x2C1B3C6Du;
+        hash ^= hash >> 13;
+        return float(hash & 0xFFFF) / 0x10000;
+    };
+    const float first = next();
+    return first - next();
+}
+
+static Image MakeImage(const Canvas& canvas, int left, int top, int width, int height, bool dithered)
+{
+    Image image(TEX_RGBA32);
+    image.Create(width, height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+        {
+            const Paint& p = canvas.At(left + x, top + y);
+            const float scale = p.alpha > 0 ? 255 / p.alpha : 0;
+            const auto channel = [&](float value, int number)
+            {
+                const float noise = dithered ? Dither(left + x, top + y, number) : 0;
+                return uint8_t(std::clamp(std::lround(value * scale + noise), 0l, 255l));
+            };
+            image.SetPixel(x, y,
+                           {channel(p.red, 0), channel(p.green, 1), channel(p.blue, 2),
+                            uint8_t(std::lround(std::clamp(p.alpha, 0.0f, 1.0f) * 255))});
+        }
+    return image;
+}
+
+static void MakeTitleCard(const Drawing& drawing, const std::filesystem::path& target)
+{
+    const Canvas canvas = drawing.Draw(2 * quarterWidth, 2 * quarterHeight);
+    for (int i = 0; i < 4; ++i)
+    {
+        const Image quarter =
+            MakeImage(canvas, i % 2 * quarterWidth, i / 2 * quarterHeight, quarterWidth, quarterHeight, true);
+        std::filesystem::path path = target;
+        Save(path.concat(std::to_string(i + 1)),
+             MakeTextureFile(quarter, {.type = TEX_RGB24, .flags = 0, .levels = 2}));
+    }
+}
+
+std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
+                                               const std::filesystem::path& target)
+{
+    const Drawing drawing(source);
+    std::filesystem::path path = target / source.stem();
+    if (path.extension() == ".title")
+        MakeTitleCard(drawing, path);
+    else
+    {
+        if (!path.has_extension())
+            path += ".tex";
+        const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height());
+        const bool opaque = std::all_of(canvas.pixels.begin(), canvas.pixels.end(),
+                                        [](const Paint& p) { return p.alpha > 0.998f; });
+        const Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+        Save(path, MakeTextureFile(image, {.type = opaque ? TEX_DXT1 : TEX_RGBA32, .flags = 0}));
+    }
+    return drawing.Files();
+}

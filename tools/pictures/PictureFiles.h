@@ -1,0 +1,14 @@
+#pragma once
+// Texture files out of drawings. The name of a drawing says what becomes of it:
+//
+//     NAME.svg          NAME.tex, as large as the drawing says
+//     NAME.ENDING.svg   the same as NAME.ENDING
+//     NAME.title.svg    a title card: a picture of 4:3, cut into its quarters NAME.title1 to NAME.title4, row
+//     by row
+
+#include <filesystem>
+#include <vector>
+
+/// Returns the files that had a part in it.
+std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
+                                               const std::filesystem::path& target);
