@@ -90,16 +90,21 @@ function(tests)
             ENVIRONMENT "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;BUILD_DIR=${CMAKE_BINARY_DIR}")
     endforeach()
 
-    # The same readers once more, out of the sanitized build that test.sh makes beside this one.
-    if(TARGET test_readers)
-        add_dependencies(sanitized test_readers)
+    # These once more, out of the sanitized build that test.sh makes beside this one: what reads outside bytes, and
+    # what must bear any settings and riders.
+    foreach(words "readers" "physics;--gtest_filter=BikeState.*")
+        list(POP_FRONT words name)
+        if(NOT TARGET test_${name})
+            continue()
+        endif()
+        add_dependencies(sanitized test_${name})
         if(NOT SANITIZE)
-            add_test(NAME readers_sanitized COMMAND ${CMAKE_BINARY_DIR}/sanitized/tests/test_readers
+            add_test(NAME ${name}_sanitized COMMAND ${CMAKE_BINARY_DIR}/sanitized/tests/test_${name} ${words}
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(readers_sanitized PROPERTIES
+            set_tests_properties(${name}_sanitized PROPERTIES
                 ENVIRONMENT "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;ASAN_OPTIONS=detect_leaks=0;BUILD_DIR=${CMAKE_BINARY_DIR}")
         endif()
-    endif()
+    endforeach()
 endfunction()
 
 # bench/NAME.cpp becomes build/bench/NAME.

@@ -15,9 +15,10 @@ void GPBike::ApplyForces(float h)
     if (grounded)
         BikeDynamics(*this, h).Run();
 
+    // Through the centre of mass: lower down it would throw a fast bike over its front wheel.
     const int limit = owner.slowdownSpeed;
     if (limit != -1 && speed * 3.6f > float(limit))
-        AddForceAtOffset(-linearVelocity * mass, {0, -1, 0});
+        AddForceAtOffset(-linearVelocity * mass, {});
 }
 
 BikeDynamics::BikeDynamics(GPBike& bike, float h)

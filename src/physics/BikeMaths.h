@@ -41,10 +41,10 @@ inline float Ratio(float a, float b, float otherwise = 0)
     return std::fabs(b) > 1e-6f ? a / b : otherwise;
 }
 
-/// x within -size and size.
+/// x within -size and size; what is no number becomes one.
 inline float Limit(float x, float size)
 {
-    return std::max(std::min(x, size), -size);
+    return x < size ? (x > -size ? x : -size) : size;
 }
 
 inline float Lerp(float a, float b, float t)

@@ -12,7 +12,10 @@ constexpr float maxLeanCosine = 0.25881904f; ///< of 75 degrees between the bike
 void GPBike::Integrate(float h)
 {
     if (CanStandStill())
+    {
         SetMomenta({}, {});
+        force = torque = {};
+    }
     if (crashed)
         LimitTumbling();
     else if (fallDirection)
@@ -45,7 +48,7 @@ void GPBike::Integrate(float h)
     lastThrottleTarget = throttleTarget;
 
     const float decrement = bikeTweaks.jitter.decrement;
-    jitter *= bikeTweaks.jitter.fadeout;
+    jitter *= std::min(float(bikeTweaks.jitter.fadeout), 1.0f);
     jitter = std::copysign(std::max(std::fabs(jitter) - decrement, 0.0f), jitter);
 }
 
@@ -53,14 +56,16 @@ void GPBike::Integrate(float h)
 bool GPBike::CanStandStill() const
 {
     const bool strutsRest = std::fabs(wheels[0].velocity) < 1.25f && std::fabs(wheels[1].velocity) < 1.25f;
-    if (!strutsRest || bodyContactCount || speed >= 0.4f || wheelContactCount < 2)
+    if (!strutsRest || bodyContactCount || speed >= 0.4f)
         return false;
     const float turning = Vec3Length(angularVelocity);
     if (crashed)
-        return turning < 0.02f;
+        return contacts.count >= 2 && turning < 0.02f;
 
+    const bool settled = std::fabs(force.y) < 0.2f * mass * -gravity.y; // the springs carry the weight
     const ShiftRequest request = gearbox.shiftRequest;
-    return raceConditions.clock >= 0 && (throttle == 0 || request == ShiftRequest::Hold) &&
+    return settled && wheelContactCount == 2 && raceConditions.clock >= 0 &&
+           (throttle == 0 || request == ShiftRequest::Hold) &&
            !(request == ShiftRequest::Reverse && brake > 0) && steer == 0 && turning < 0.2f;
 }
 

@@ -37,7 +37,7 @@ struct BikeEntry
 
     // The machine, each from -1 to 1 with 0 as the standard.
 
-    float tyresFront = 0, tyresRear = 0; ///< soft to hard
+    float tyresFront = -1, tyresRear = -1; ///< soft, which is also the usual choice, to hard
     float suspensionFront = 0, suspensionRear = 0;
     float rakeTrail = 0;
     /// Of gears 0 to 6; 0 or less leaves a gear as the model has it.

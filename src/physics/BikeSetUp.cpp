@@ -27,14 +27,18 @@ static void SetDefault(FloatTweakListWorker& list, const char* text)
 static void SetUpBody(GPBike& bike)
 {
     const auto& model = bikeModel.body;
-    const auto vector = [](const VectorTweakVariable& v) { return Vector3{v.x, v.y, v.z}; };
+    const auto damping = [](const VectorTweakVariable& v)
+    {
+        constexpr float most = 60; // per second; more would throw the bike back and forth
+        return Vector3{std::clamp(v.x, 0.0f, most), std::clamp(v.y, 0.0f, most), std::clamp(v.z, 0.0f, most)};
+    };
     const float mass = std::max(float(model.mass), 0.01f); // a bike without mass could not be moved
     const Vector3 size{std::max(float(model.width), 0.1f), std::max(float(model.height), 0.1f),
                        std::max(float(model.length), 0.1f)};
     bike.SetMassProperties({.mass = mass,
                             .inertia = BoxInertia(mass, size),
-                            .linearDamping = vector(model.resistance),
-                            .angularDamping = vector(model.angResistance),
+                            .linearDamping = damping(model.resistance),
+                            .angularDamping = damping(model.angResistance),
                             .contactFriction = model.friction,
                             .contactRestitution = model.hardness,
                             .contactMergeDistance = model.closeCollision,
@@ -155,7 +159,9 @@ static void SetUpWheels(GPBike& bike)
         GPBikeWheel& wheel = bike.wheels[i];
         wheel.offset = {from.offset.x, from.offset.y - bikeModel.body.centreY,
                         from.offset.z - bikeModel.body.centreZ};
-        wheel.axis = {from.axis.x, from.axis.y, from.axis.z};
+        wheel.axis = Vec3Normalise({from.axis.x, from.axis.y, from.axis.z});
+        if (!(Dot(wheel.axis, wheel.axis) > 0.9f))
+            wheel.axis = {0, 1, 0};
         wheel.mass = std::max(float(from.mass), 0.001f);
         wheel.radius = std::max(from.radius + from.width, 0.01f);
         wheel.width = std::max(float(from.width), 0.01f);
@@ -340,12 +346,12 @@ static void SetUpStunts(BikeHandling& to)
     const auto& stunts = bikeModel.stunts;
     to.stuntSteerAdjust = stunts.steerAdjust;
     to.wheelieAutoAmount = stunts.wheelieAutoAmount;
-    to.wheelieAutoTorqueDamping = stunts.wheelieAutoTorqueDamping;
+    to.wheelieAutoTorqueDamping = std::min(float(stunts.wheelieAutoTorqueDamping), 1.0f);
     to.wheelieDamping = stunts.wheelieDamping;
     to.wheelieDragEffect = stunts.wheelieDragEffect;
     to.endoDamping = stunts.endoDamping;
     to.endoDragEffect = stunts.endoDragEffect;
-    to.actualAccSmoothing = bikeModel.actualAcc.smoothing;
+    to.actualAccSmoothing = std::min(float(bikeModel.actualAcc.smoothing), 1.0f);
     to.actualAccRange = bikeModel.actualAcc.accRange;
     to.actualDecRange = bikeModel.actualAcc.decRange;
 }

@@ -153,6 +153,7 @@ static int CollideWheels(const CollSkinGPBike& skin, const MeshTriangle& triangl
             continue;
         contact->offset = hub + touching - skin.bike.position;
         contact->plane = hit.plane;
+        contact->onEdge = hit.plane.normal != triangle.Normal(0);
         contact->depth = hit.depth;
         contact->depthAtStart = hit.depthAtStart;
         contact->material = triangle.material;

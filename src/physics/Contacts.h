@@ -82,7 +82,8 @@ struct SkinContact
     float depth = 0;
     float depthAtStart = 0;
     int material = 0;
-    int bump = 0; ///< profile of the ground, 0 to 5
+    int bump = 0;        ///< profile of the ground, 0 to 5
+    bool onEdge = false; ///< beside the triangle, where its edge is nearest
     float friction = 0;
     float restitution = 0;
 };

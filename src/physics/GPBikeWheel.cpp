@@ -36,6 +36,7 @@ void GPBikeWheel::ProcessContacts(float h)
     airTime += h;
     suspensionForce = penetration = 0;
     DropOpposingContacts();
+    DropCoveredEdges();
 
     const SkinContact* chosen = nullptr;
     for (const SkinContact& contact : contacts)
@@ -84,6 +85,24 @@ void GPBikeWheel::DropOpposingContacts()
             }
             contacts.Remove(*earlier);
         }
+}
+
+/// Where the ground goes on beyond a triangle, its edge is no obstacle: a leaned wheel would take it for a
+/// wall.
+void GPBikeWheel::DropCoveredEdges()
+{
+    for (SkinContact& edge : contacts)
+    {
+        if (!edge.onEdge)
+            continue;
+        const Vector3 point = body->position + edge.offset + edge.plane.normal * edge.depth;
+        for (const SkinContact& face : contacts)
+            if (!face.onEdge && Dot(face.plane.normal, point) + face.plane.distance < 0.01f)
+            {
+                contacts.Remove(edge);
+                break;
+            }
+    }
 }
 
 void GPBikeWheel::PushOffWall(const SkinContact& contact, float alignment)

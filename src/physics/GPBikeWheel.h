@@ -32,6 +32,7 @@ public:
 
 private:
     void DropOpposingContacts();
+    void DropCoveredEdges();
     void PushOffWall(const SkinContact& contact, float alignment);
     void FollowBumps();
     Vector3 SupportDirection() const;

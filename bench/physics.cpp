@@ -1,0 +1,88 @@
+// Links: physics
+
+#include "../tests/physics/BikeStand.h"
+
+#include <bit>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+/// Hills and valleys of 20,000 triangles, 4 km wide.
+static const Ground ground{.size = 4000, .cell = 40, .height = [](float x, float z) {
+                               return 4 * std::sin(x / 150) * std::cos(z / 190);
+                           }};
+
+/// All bikes ride in formation: full throttle for a while, a few bends, hard braking, and again.
+static void Ride(BikePhysics& bike, int tick)
+{
+    BikeInput& input = bike.owner.input;
+    const int phase = tick % 1200;
+    input = {};
+    input.throttle = phase < 900 ? (phase < 300 ? 255 : 150) : 0;
+    input.brake = phase >= 1000 ? 200 : 0;
+    if (phase >= 300 && phase < 1000)
+        input.steer = int8_t(110 * std::sin(float(phase) / 40));
+}
+
+static uint64_t Hash(uint64_t hash, const void* data, size_t size)
+{
+    for (size_t i = 0; i < size; ++i)
+        hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211u;
+    return hash;
+}
+
+/// Microseconds of one tick, the middle one of all. Prints a line for every tenth of a second of the first
+/// bike.
+static double Run(int bikeCount, bool table)
+{
+    BikeStand stand(ground);
+    for (int i = 0; i < bikeCount; ++i)
+    {
+        const float x = float(i % 4) * 4 - 8, z = float(i / 4) * -12 - 1200;
+        stand.Add("hayatori_h5r", {x, ground.height(x, z) + 0.1f, z});
+    }
+
+    std::vector<double> times;
+    for (int tick = 0; tick < 60 * 60; ++tick)
+    {
+        for (auto& bike : stand.bikes)
+            Ride(*bike, tick);
+        const auto start = std::chrono::steady_clock::now();
+        stand.Tick();
+        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+        times.push_back(time.count());
+
+        const GPBike& body = stand.bikes[0]->body;
+        if (table && tick % 6 == 0)
+            std::printf("%.1f %.1f %.1f %.2f %.2f %d\n", tick / 60.0, body.ForwardSpeed() * 3.6,
+                        body.leanAngle, body.groundVelocity.x, body.wheels[1].spin, body.gearbox.currentGear);
+    }
+    uint64_t hash = 14695981039346656037u;
+    int fallen = 0;
+    for (auto& bike : stand.bikes)
+    {
+        const GPBikeState state = bike->body.SaveState();
+        hash = Hash(hash, &state, sizeof state);
+        fallen += bike->body.crashed;
+    }
+    std::sort(times.begin(), times.end());
+    if (!table)
+        std::printf("%2d bikes  %7.1f us a tick   slowest %7.1f   hash %016llx   %d fell\n", bikeCount,
+                    times[times.size() / 2], times.back(), (unsigned long long)hash, fallen);
+    return times[times.size() / 2];
+}
+
+int main(int argc, char** argv)
+{
+    if (argc > 1 && std::strcmp(argv[1], "table") == 0)
+    {
+        std::puts("# seconds km/h lean slide spin gear");
+        Run(1, true);
+        return 0;
+    }
+    const double one = Run(1, false), five = Run(5, false), twenty = Run(20, false);
+    std::printf(
+        "a bike among 5 costs %.2f and among 20 %.2f of one alone (aim: 1); 20 bikes: %.1f us (aim: 75)\n",
+        five / 5 / one, twenty / 20 / one, twenty);
+}

@@ -1,0 +1,156 @@
+// Whether the bikes of the game ride like motorcycles: every model, out of its own parameter file.
+
+#include "BikeStand.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <numbers>
+#include <string>
+
+struct ModelClass
+{
+    const char* folder;
+    bool extreme;
+    float topSpeedMin, topSpeedMax, slalomSpeed; ///< km/h
+};
+static const ModelClass classes[] = {
+    {"rudoz_2004", false, 275, 305, 65},
+    {"bikes_extreme", true, 210, 250, 55},
+};
+
+/// Calls test(model) for every parameter file of a class that is a model's.
+template <class Test>
+static void ForEachModelOf(const ModelClass& models, const Test& test)
+{
+    int count = 0;
+    for (const auto& file :
+         std::filesystem::directory_iterator(std::string("assets/handling/pcdata/") + models.folder))
+    {
+        const std::string name = file.path().stem();
+        if (file.path().extension() != ".params" || name == "generic" || name == "ai")
+            continue;
+        SCOPED_TRACE(name);
+        test(name.c_str());
+        ++count;
+    }
+    EXPECT_GE(count, 3);
+}
+
+static float Kmh(const BikePhysics& bike)
+{
+    return bike.body.ForwardSpeed() * 3.6f;
+}
+
+/// Full throttle in a straight line. Returns the seconds it took.
+static float Accelerate(BikeStand& stand, BikePhysics& bike, float kmh)
+{
+    bike.owner.input = {.throttle = 255};
+    int ticks = 0;
+    while (Kmh(bike) < kmh && ++ticks < 60 * 60)
+        stand.Tick();
+    return float(ticks) / 60;
+}
+
+/// Calls test(stand, bike) for a new bike of every model, on open tarmac.
+template <class Test>
+static void ForEachModel(const Test& test)
+{
+    for (const ModelClass& models : classes)
+        ForEachModelOf(models,
+                       [&](const char* model)
+                       {
+                           BikeStand stand({}, models.extreme);
+                           test(stand, stand.Add(model, {0, 0, -1900}), models);
+                       });
+}
+
+TEST(Riding, EveryModelIsFast)
+{
+    ForEachModel(
+        [](BikeStand& stand, BikePhysics& bike, const ModelClass& models)
+        {
+            const float time = Accelerate(stand, bike, 100);
+            EXPECT_GT(time, 1.9f);
+            EXPECT_LT(time, 3);
+            for (int i = 0; i < 60 * 60 && bike.body.position.z < 1900; ++i)
+                stand.Tick();
+            EXPECT_GT(Kmh(bike), models.topSpeedMin);
+            EXPECT_LT(Kmh(bike), models.topSpeedMax);
+            EXPECT_NEAR(bike.body.position.x, 0, 60) << "it goes straight on, nearly";
+        });
+}
+
+TEST(Riding, EveryModelStopsInTime)
+{
+    ForEachModel(
+        [](BikeStand& stand, BikePhysics& bike, const ModelClass&)
+        {
+            Accelerate(stand, bike, 200);
+            const float from = bike.body.position.z;
+            bike.owner.input = {.brake = 255};
+            for (int i = 0; i < 60 * 8; ++i)
+                stand.Tick();
+            EXPECT_FALSE(bike.body.crashed);
+            EXPECT_GT(bike.body.position.z - from, 80);
+            EXPECT_LT(bike.body.position.z - from, 130);
+            EXPECT_EQ(bike.body.linearVelocity, Vector3{}) << "a stopped bike stands still";
+        });
+}
+
+TEST(Riding, LeaningTurnsTheBike)
+{
+    ForEachModel(
+        [](BikeStand& stand, BikePhysics& bike, const ModelClass&)
+        {
+            Accelerate(stand, bike, 100);
+            for (const int side : {1, -1})
+            {
+                for (int i = 0; i < 120; ++i)
+                {
+                    const bool slow = Kmh(bike) < 100;
+                    bike.owner.input = {.steer = int8_t(-127 * side), .throttle = uint8_t(slow ? 140 : 40)};
+                    stand.Tick();
+                }
+                const GPBike& body = bike.body;
+                const float pull = body.groundAngularVelocity.y * body.ForwardSpeed() * float(side);
+                EXPECT_GT(body.leanAngle * float(side), 44);
+                EXPECT_LT(body.leanAngle * float(side), 65);
+                EXPECT_GT(pull, 10) << "metres per second squared into the corner";
+                EXPECT_LT(pull, 22);
+                EXPECT_LT(std::fabs(body.groundVelocity.x), 1.5f) << "without sliding";
+            }
+        });
+}
+
+/// A round of 1250 metres that swings eight metres to either side, twelve times.
+TEST(Riding, EveryModelRidesALapOfSlaloms)
+{
+    const auto course = [](float angle)
+    {
+        const float radius = 200 + 8 * std::sin(12 * angle);
+        return Vector3{radius * std::cos(angle) - 200, 0, radius * std::sin(angle)};
+    };
+    for (const ModelClass& models : classes)
+        ForEachModelOf(models,
+                       [&](const char* model)
+                       {
+                           BikeStand stand({.size = 1000}, models.extreme);
+                           BikePhysics& bike = stand.Add(model);
+                           constexpr float round = 2 * std::numbers::pi_v<float>;
+                           float angle = 0, widest = 0;
+                           int ticks = 0;
+                           while (angle < round && !bike.body.crashed && ++ticks < 60 * 95)
+                           {
+                               const Vector3 fromCentre{bike.body.position.x + 200, 0, bike.body.position.z};
+                               angle += std::remainder(std::atan2(fromCentre.z, fromCentre.x) - angle, round);
+                               const float wanted = Vec3Length(course(angle) + Vector3{200, 0, 0});
+                               widest = std::max(widest, std::fabs(Vec3Length(fromCentre) - wanted));
+                               RideTowards(bike, course(angle + 0.06f), models.slalomSpeed);
+                               stand.Tick();
+                           }
+                           EXPECT_FALSE(bike.body.crashed);
+                           EXPECT_GE(angle, round);
+                           EXPECT_LT(widest, 5) << "metres off the line";
+                       });
+}
