@@ -7,9 +7,11 @@
 #include "files/Channels.h"
 #include "platform/Window.h"
 #include "render/Capabilities.h"
+#include "render/DetailBlur.h"
 #include "render/Device.h"
 #include "render/Mesh.h"
 #include "render/Shaders.h"
+#include "render/SourceTexture.h"
 
 #include <cstdlib>
 
@@ -116,3 +118,36 @@ static bool ReadCardFile(const std::string& path)
     return ApplyCardFile(path, adapter);
 }
 static RegisterReader cardFile{{"card.cfg", MakeCardFile, ReadCardFile, false}};
+
+static bool ReadSourceTexture(const std::string& path)
+{
+    Loader loader(path);
+    return !SourceTexture(loader, {.blocks = true}).levels.empty();
+}
+static RegisterReader sourceTexture{{"source.tex",
+                                     []
+                                     {
+                                         const Bytes levels[] = {Bytes(40), Bytes(10), Bytes(10)};
+                                         return MakeSourceTexture(8, 8, levels);
+                                     },
+                                     ReadSourceTexture}};
+
+static bool ReadDetailBlur(const std::string& path)
+{
+    NeedDevice();
+    Texture marked;
+    marked.flags = TextureMarked;
+    Texture* textures[] = {&marked};
+    DetailBlur detail;
+    detail.LoadDetailTextures(path.substr(path.find('|') + 1, path.rfind('.') - path.find('|') - 1),
+                              textures);
+    return detail.Target();
+}
+static RegisterReader detailBlur{{"track.detail_blur",
+                                  []
+                                  {
+                                      const Bytes pictures[] = {MakeTextureFile(MakePicture(4, 4), {}),
+                                                                MakeTextureFile(MakePicture(4, 4), {})};
+                                      return MakeTexturePack(pictures);
+                                  },
+                                  ReadDetailBlur}};

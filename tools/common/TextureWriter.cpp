@@ -101,3 +101,23 @@ std::vector<std::byte> MakeAtlasFile(std::span<const std::byte> texture, std::sp
             file.Float(number);
     return std::move(file.bytes);
 }
+
+std::vector<std::byte> MakeTexturePack(std::span<const std::vector<std::byte>> textures)
+{
+    ByteWriter file;
+    file.U32(uint32_t(textures.size()));
+    for (const std::vector<std::byte>& texture : textures)
+        file.Put(texture);
+    return std::move(file.bytes);
+}
+
+std::vector<std::byte> MakeSourceTexture(int width, int height,
+                                         std::span<const std::vector<std::byte>> levels)
+{
+    ByteWriter file;
+    for (const size_t number : {size_t(width), size_t(height), levels.size()})
+        file.U32(uint32_t(number));
+    for (size_t level = levels.size(); level-- > 0;)
+        file.Put(levels[level]);
+    return std::move(file.bytes);
+}

@@ -31,3 +31,10 @@ std::vector<std::byte> MakeCubeTextureFile(std::span<const Image, 6> faces, cons
 
 /// An atlas file around a texture file.
 std::vector<std::byte> MakeAtlasFile(std::span<const std::byte> texture, std::span<const AtlasFrame> frames);
+
+/// A file of textures one behind the other, as tracks have them.
+std::vector<std::byte> MakeTexturePack(std::span<const std::vector<std::byte>> textures);
+
+/// A source picture (render/SourceTexture.h) out of its levels as they are stored, the largest first.
+std::vector<std::byte> MakeSourceTexture(int width, int height,
+                                         std::span<const std::vector<std::byte>> levels);
