@@ -37,16 +37,6 @@ int ImagePalette::FindNearest(const Colour& colour) const
 
 // Layouts
 
-/// expanded[bits][value]: a stored channel brought to 0..255.
-static constexpr auto expanded = []
-{
-    std::array<std::array<uint8_t, 256>, 9> table{};
-    for (int bits = 0; bits <= 8; ++bits)
-        for (int value = 0, largest = (1 << bits) - 1; value <= largest; ++value)
-            table[bits][value] = uint8_t(bits ? value * 255 / largest : 255);
-    return table;
-}();
-
 uint32_t PixelPacking::EncodePixel(const Colour& colour) const
 {
     const auto field = [](int value, Channel channel)
@@ -55,10 +45,39 @@ uint32_t PixelPacking::EncodePixel(const Colour& colour) const
            field(colour.alpha, alpha);
 }
 
+namespace
+{
+/// Brings a channel's field to 0..255: x 255 / its largest value, cut, without a division.
+struct ChannelReader
+{
+    constexpr explicit ChannelReader(PixelPacking::Channel channel)
+        : shift(channel.shift),
+          mask((1u << channel.bits) - 1),
+          factor(mask ? (255u << 16) / mask + 1 : 0),
+          missing(mask ? 0 : 255)
+    {
+    }
+    constexpr uint32_t Read(uint32_t value) const
+    {
+        return ((value >> shift & mask) * factor >> 16) | missing;
+    }
+
+    uint32_t shift, mask, factor, missing;
+};
+constexpr bool IsExact()
+{
+    for (uint8_t bits = 1; bits <= 8; ++bits)
+        for (uint32_t value = 0, largest = (1u << bits) - 1; value <= largest; ++value)
+            if (ChannelReader({0, bits}).Read(value) != value * 255 / largest)
+                return false;
+    return true;
+}
+static_assert(IsExact());
+}
+
 Colour PixelPacking::DecodePixel(uint32_t value) const
 {
-    const auto channel = [value](Channel c)
-    { return expanded[c.bits][value >> c.shift & ((1u << c.bits) - 1)]; };
+    const auto channel = [value](Channel c) { return uint8_t(ChannelReader(c).Read(value)); };
     return {channel(red), channel(green), channel(blue), channel(alpha)};
 }
 
@@ -105,27 +124,54 @@ void Image::Create(int newWidth, int newHeight, int newStride, std::byte* newMem
 
 // Pixels
 
+// Rows go through in runs of a fixed length, which become vector code.
+
+constexpr size_t runLength = 16;
+static_assert(sizeof(Colour) == 4);
+
 template <int bytes>
 static void UnpackRow(const std::byte* from, const PixelPacking& packing, std::span<Colour> pixels)
 {
-    for (Colour& pixel : pixels)
+    const ChannelReader red(packing.red), green(packing.green), blue(packing.blue), alpha(packing.alpha);
+    for (size_t i = 0; i < pixels.size(); i += runLength)
     {
-        uint32_t value = 0;
-        std::memcpy(&value, from, bytes);
-        pixel = packing.DecodePixel(value);
-        from += bytes;
+        const size_t count = std::min(runLength, pixels.size() - i);
+        std::byte packed[runLength * bytes + 4] = {};
+        std::memcpy(packed, from + i * bytes, count * bytes);
+        uint32_t run[runLength];
+        for (size_t k = 0; k < runLength; ++k)
+        {
+            std::memcpy(&run[k], packed + k * bytes, 4);
+            if constexpr (bytes < 4)
+                run[k] &= (1u << 8 * bytes) - 1;
+        }
+        for (uint32_t& pixel : run)
+            pixel =
+                red.Read(pixel) | green.Read(pixel) << 8 | blue.Read(pixel) << 16 | alpha.Read(pixel) << 24;
+        std::memcpy(&pixels[i], run, count * 4);
     }
 }
+
 template <int bytes>
 static void PackRow(std::span<const Colour> pixels, const PixelPacking& packing, std::byte* to)
 {
-    for (const Colour& pixel : pixels)
+    const auto field = [](uint32_t colour, int place, PixelPacking::Channel channel)
+    { return (colour >> place & 0xFF) >> (8 - channel.bits) << channel.shift; };
+    for (size_t i = 0; i < pixels.size(); i += runLength)
     {
-        const uint32_t value = packing.EncodePixel(pixel);
-        std::memcpy(to, &value, bytes);
-        to += bytes;
+        const size_t count = std::min(runLength, pixels.size() - i);
+        uint32_t run[runLength] = {};
+        std::memcpy(run, &pixels[i], count * 4);
+        for (uint32_t& pixel : run)
+            pixel = field(pixel, 0, packing.red) | field(pixel, 8, packing.green) |
+                    field(pixel, 16, packing.blue) | field(pixel, 24, packing.alpha);
+        std::byte packed[runLength * bytes + 4];
+        for (size_t k = 0; k < runLength; ++k)
+            std::memcpy(packed + k * bytes, &run[k], 4);
+        std::memcpy(to + i * bytes, packed, count * bytes);
     }
 }
+
 /// By bytes per pixel, from 1.
 static constexpr decltype(&UnpackRow<1>) unpackRow[] = {UnpackRow<1>, UnpackRow<2>, UnpackRow<3>,
                                                         UnpackRow<4>};
