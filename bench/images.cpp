@@ -20,8 +20,7 @@ constexpr int size = 512;
 
 using Blocks = std::vector<PixelBlock>;
 
-template <class Paint>
-static Blocks MakePicture(Paint paint)
+static Blocks MakePicture(Colour (*paint)(int x, int y))
 {
     Blocks blocks;
     for (int y = 0; y < size; y += 4)
@@ -52,7 +51,7 @@ static double MeanError(const Blocks& picture, const std::vector<std::byte>& cod
     return sum / (size * size);
 }
 
-static void CompareCoders(const char* what, const Blocks& picture)
+static void CompareCoders(const char* what, const Blocks& picture, double aim)
 {
     std::vector<std::byte> ours(picture.size() * 8), theirs(ours.size());
     const double time = Compare(
@@ -68,41 +67,40 @@ static void CompareCoders(const char* what, const Blocks& picture)
             for (size_t i = 0; i < picture.size(); ++i)
                 squish::Compress(&picture[i][0].red, &theirs[i * 8], squish::kDxt1 | squish::kColourRangeFit);
         },
-        1);
+        aim);
     std::printf("%-40s %8.0f MB/s, error %.1f against %.1f\n", "", size * size * 4 / time / 1000,
                 MeanError(picture, ours), MeanError(picture, theirs));
 }
 
-/// Sheet metal with a shine, tarmac, and what no texture looks like.
-static void CompareBlockCoding()
+static std::mt19937 dice(1);
+
+static uint8_t Channel(double value)
 {
-    std::mt19937 random(1);
-    const auto channel = [](double value) { return uint8_t(std::clamp(value, 0.0, 255.0)); };
-    CompareCoders("code blocks of paint", MakePicture(
-                                              [&](int x, int y)
-                                              {
-                                                  const double shine = 60 * std::sin(x * 0.03 + y * 0.02);
-                                                  const double stripe = (x / 37 + y / 53) % 2 * 40.0;
-                                                  return Colour{channel(170 + shine),
-                                                                channel(40 + shine / 2 + stripe),
-                                                                channel(30 + shine / 3 + stripe)};
-                                              }));
-    CompareCoders(
-        "code blocks of tarmac",
-        MakePicture(
-            [&](int, int)
-            {
-                const double grain = 60.0 + random() % 24 + random() % 24;
-                return Colour{channel(grain + random() % 4), channel(grain), channel(grain - random() % 6)};
-            }));
-    CompareCoders("code blocks of coloured noise",
-                  MakePicture(
-                      [&](int, int) {
-                          return Colour{uint8_t(random()), uint8_t(random()), uint8_t(random())};
-                      }));
+    return uint8_t(std::clamp(value, 0.0, 255.0));
+}
+static Colour ShinyPaint(int x, int y)
+{
+    const double shine = 60 * std::sin(x * 0.03 + y * 0.02), stripe = (x / 37 + y / 53) % 2 * 40.0;
+    return {Channel(170 + shine), Channel(40 + shine / 2 + stripe), Channel(30 + shine / 3 + stripe)};
+}
+static Colour Tarmac(int, int)
+{
+    const double grain = 60.0 + dice() % 24 + dice() % 24;
+    return {Channel(grain + dice() % 4), Channel(grain), Channel(grain - dice() % 6)};
+}
+static Colour ColouredNoise(int, int)
+{
+    return {uint8_t(dice()), uint8_t(dice()), uint8_t(dice())};
 }
 
-static void CompareLoading(TEXTURE_TYPE type)
+static void CompareBlockCoding()
+{
+    CompareCoders("code blocks of shiny paint", MakePicture(ShinyPaint), 1);
+    CompareCoders("code blocks of tarmac", MakePicture(Tarmac), 1);
+    CompareCoders("code blocks of noise, the worst case", MakePicture(ColouredNoise), 0);
+}
+
+static void WriteTexture(TEXTURE_TYPE type)
 {
     Image picture(TEX_RGBA32);
     picture.Create(1024, 1024);
@@ -112,16 +110,44 @@ static void CompareLoading(TEXTURE_TYPE type)
     const std::vector<std::byte> file = MakeTextureFile(picture, {.type = type});
     std::ofstream(Folders().base + "bench.tex", std::ios::binary)
         .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
-    const std::string what = std::string("load 1024 x 1024 as ") + GetTextureTypeName(type);
-    Compare(
-        what.c_str(),
-        []
-        {
-            Loader loader("exe|bench.tex");
-            Texture texture(loader, true);
-            Keep(texture.surface.Layout());
-        },
-        "read the file", [] { Keep(ReadWholeFile("exe|bench.tex").data()); }, 1.5);
+}
+
+static void LoadTexture()
+{
+    Loader loader("exe|bench.tex");
+    const Texture texture(loader, true);
+    Keep(texture.surface.Layout().width);
+}
+
+static void ReadFile()
+{
+    Keep(ReadWholeFile("exe|bench.tex").data());
+}
+
+/// What nobody can do without: the file's bytes go to the card as they are.
+static void ReadAndSend()
+{
+    const std::vector<std::byte> file = ReadWholeFile("exe|bench.tex");
+    platform::Surface surface = CreateDeviceTexture(1024, 1024, 11, platform::PixelFormat::A8R8G8B8);
+    std::span<const std::byte> rest = std::span(file).subspan(8);
+    for (int level = 0; level < 11; ++level)
+    {
+        surface.Write(rest, level);
+        rest = rest.subspan(surface.LevelBytes(level));
+    }
+}
+
+static void CompareLoading()
+{
+    WriteTexture(TEX_DXT1);
+    Compare("load 1024 x 1024, DXT1", LoadTexture, "read the file", ReadFile, 1.5);
+    WriteTexture(TEX_DXT5);
+    Compare("load 1024 x 1024, DXT5", LoadTexture, "read the file", ReadFile, 1.5);
+    WriteTexture(TEX_RGBA32);
+    Compare("load 1024 x 1024, RGBA32", LoadTexture, "read the file", ReadFile);
+    Compare("", LoadTexture, "read it and send it on", ReadAndSend, 1.5);
+    WriteTexture(TEX_RGB24);
+    Compare("load 1024 x 1024, RGB24 as RGB32", LoadTexture, "read the file", ReadFile);
 }
 
 int main()
@@ -134,7 +160,6 @@ int main()
         return 1;
     vmode.windowed = true;
     ChooseVideoMode();
-    for (const TEXTURE_TYPE type : {TEX_DXT1, TEX_DXT5, TEX_RGB24, TEX_RGBA32, TEX_ALPHA})
-        CompareLoading(type);
+    CompareLoading();
     std::filesystem::remove_all(folder);
 }

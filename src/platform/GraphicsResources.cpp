@@ -126,7 +126,11 @@ Surface::Surface(const SurfaceLayout& wanted) : layout(wanted)
                                 GL_TRUE);
     else
     {
-        for (int level = 0; level < layout.levels; ++level)
+        // In one step where the driver can, which spares it filling what will be written anyway.
+        static const bool storesAtOnce = epoxy_has_gl_extension("GL_ARB_texture_storage");
+        if (storesAtOnce)
+            glTexStorage2D(target, layout.levels, transfer->storage, layout.width, layout.height);
+        for (int level = 0; level < layout.levels && !storesAtOnce; ++level)
             for (int face = 0; face < (layout.cube ? 6 : 1); ++face)
             {
                 const int width = LevelWidth(level), height = LevelHeight(level);

@@ -22,6 +22,11 @@ void Filter_None(Image& to, const ImageArea& target, const Image& from, const Im
     {
         const int sourceY = source.y + int(int64_t(y) * source.height / target.height);
         ReadRowWrapped(from, source.x, sourceY, row);
+        if (target.width == source.width)
+        {
+            to.WriteRow(target.x, target.y + y, row);
+            continue;
+        }
         for (int x = 0; x < target.width; ++x)
             scaled[x] = row[size_t(int64_t(x) * source.width / target.width)];
         to.WriteRow(target.x, target.y + y, scaled);

@@ -1,9 +1,10 @@
 #include "render/Image.h"
 
 #include <algorithm>
-#include <array>
 #include <climits>
 #include <cstring>
+
+#pragma GCC optimize("O3") // turns the loops over rows of pixels into vector code
 
 // Palettes
 
@@ -124,51 +125,33 @@ void Image::Create(int newWidth, int newHeight, int newStride, std::byte* newMem
 
 // Pixels
 
-// Rows go through in runs of a fixed length, which become vector code.
-
-constexpr size_t runLength = 16;
-static_assert(sizeof(Colour) == 4);
+// The packing is copied: bytes that are written could lie anywhere, in the original as well.
 
 template <int bytes>
-static void UnpackRow(const std::byte* from, const PixelPacking& packing, std::span<Colour> pixels)
+static void UnpackRow(const std::byte* __restrict from, const PixelPacking& packing, std::span<Colour> pixels)
 {
     const ChannelReader red(packing.red), green(packing.green), blue(packing.blue), alpha(packing.alpha);
-    for (size_t i = 0; i < pixels.size(); i += runLength)
+    Colour* __restrict const to = pixels.data();
+    for (size_t i = 0, count = pixels.size(); i < count; ++i)
     {
-        const size_t count = std::min(runLength, pixels.size() - i);
-        std::byte packed[runLength * bytes + 4] = {};
-        std::memcpy(packed, from + i * bytes, count * bytes);
-        uint32_t run[runLength];
-        for (size_t k = 0; k < runLength; ++k)
-        {
-            std::memcpy(&run[k], packed + k * bytes, 4);
-            if constexpr (bytes < 4)
-                run[k] &= (1u << 8 * bytes) - 1;
-        }
-        for (uint32_t& pixel : run)
-            pixel =
-                red.Read(pixel) | green.Read(pixel) << 8 | blue.Read(pixel) << 16 | alpha.Read(pixel) << 24;
-        std::memcpy(&pixels[i], run, count * 4);
+        uint32_t value = 0;
+        for (int k = 0; k < bytes; ++k)
+            value |= uint32_t(from[i * bytes + k]) << 8 * k;
+        to[i] = {uint8_t(red.Read(value)), uint8_t(green.Read(value)), uint8_t(blue.Read(value)),
+                 uint8_t(alpha.Read(value))};
     }
 }
 
 template <int bytes>
-static void PackRow(std::span<const Colour> pixels, const PixelPacking& packing, std::byte* to)
+static void PackRow(std::span<const Colour> pixels, const PixelPacking& original, std::byte* __restrict to)
 {
-    const auto field = [](uint32_t colour, int place, PixelPacking::Channel channel)
-    { return (colour >> place & 0xFF) >> (8 - channel.bits) << channel.shift; };
-    for (size_t i = 0; i < pixels.size(); i += runLength)
+    const PixelPacking packing = original;
+    const Colour* __restrict const from = pixels.data();
+    for (size_t i = 0, count = pixels.size(); i < count; ++i)
     {
-        const size_t count = std::min(runLength, pixels.size() - i);
-        uint32_t run[runLength] = {};
-        std::memcpy(run, &pixels[i], count * 4);
-        for (uint32_t& pixel : run)
-            pixel = field(pixel, 0, packing.red) | field(pixel, 8, packing.green) |
-                    field(pixel, 16, packing.blue) | field(pixel, 24, packing.alpha);
-        std::byte packed[runLength * bytes + 4];
-        for (size_t k = 0; k < runLength; ++k)
-            std::memcpy(packed + k * bytes, &run[k], 4);
-        std::memcpy(to + i * bytes, packed, count * bytes);
+        const uint32_t value = packing.EncodePixel(from[i]);
+        for (int k = 0; k < bytes; ++k)
+            to[i * bytes + k] = std::byte(value >> 8 * k);
     }
 }
 
