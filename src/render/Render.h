@@ -9,7 +9,12 @@
 //     TextureStages.h    up to four textures in one draw and how they combine
 //     Shaders.h          which shader programs serve a draw, and the numbers they read
 //     Transforms.h       world, camera and projection
-//     DisplaySettings.h  every "dx/", "vmode/", "display/texture/" and "lod/" setting
+//     Mesh.h             models: their files, their drawing, their bones
+//     DetailLevels.h     how finely each bike, rider and shadow is drawn
+//     Image.h, Filters.h pictures in main memory, and copies of them in other sizes and formats
+//     TextureFiles.h     what becomes of a texture file on this machine
+//     DisplaySettings.h  every "dx/", "vmode/", "display/texture/" and "lod/" setting; others are in
+//                        SceneSettings.h, BikeSettings.h and TrackSettings.h
 //
 // A draw: set the transforms, bind textures together with a render-state word and a shader code, draw, and
 // draw again while NextPass() says so.
