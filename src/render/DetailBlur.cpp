@@ -2,6 +2,7 @@
 
 #include "files/Channels.h"
 #include "render/Batch.h"
+#include "render/Device.h"
 #include "render/SceneSettings.h"
 #include "render/Shaders.h"
 #include "render/TextureFiles.h"
