@@ -12,6 +12,7 @@
 #include "render/Screenshots.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
+#include "render/Transforms.h"
 
 #include <algorithm>
 #include <bit>
@@ -369,6 +370,21 @@ static void BeginSceneFrame()
     platform::Clear({.clearColour = black, .clearDepth = true, .clearStencil = currentMode.stencilBits > 0});
 }
 
+/// A load may be drawing into targets of its own when the loading screen wants its frame; it goes on as if
+/// nothing had been.
+struct InterruptedDrawing
+{
+    ~InterruptedDrawing()
+    {
+        ApplyRenderStateBits(word);
+        nextDraw = draw;
+    }
+    const KeepTarget target;
+    const KeepCamera camera;
+    const uint32_t word = GetRenderState();
+    const platform::DrawCall draw = nextDraw;
+};
+
 void BeginRenderFrame(bool presentAtOnce)
 {
     if (!CurrentDraw || CurrentDraw != LastUpdatedDraw || !(DeviceFlags & DeviceReady))
@@ -378,13 +394,13 @@ void BeginRenderFrame(bool presentAtOnce)
         return;
 
     const bool grab = DeviceFlags & DeviceGrab;
+    const InterruptedDrawing interrupted;
     ResetDrawing();
     BeginSceneFrame();
     CurrentDraw();
     FlushBatch();
     RenderPostEffects();
     DrawRenderCheatNotice();
-    nextDraw = {};
 
     if (presentAtOnce || grab || DeviceFlags & PresentNow)
     {

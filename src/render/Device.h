@@ -52,9 +52,27 @@ struct ViewportRect
 };
 const ViewportRect& GetViewportRect();
 
-/// Draws into a target until it ends; then the target and viewport before it are back. Projection and view
-/// are the caller's to restore (KeepCamera in Transforms.h).
-class DrawInto
+/// Puts target and viewport back when it ends. Projection and view are KeepCamera's (Transforms.h).
+class KeepTarget
+{
+public:
+    KeepTarget() = default;
+    ~KeepTarget()
+    {
+        BindRenderTarget(colour, depth);
+        SetViewportRect(viewport.x, viewport.y, viewport.width, viewport.height);
+    }
+    KeepTarget(const KeepTarget&) = delete;
+    KeepTarget& operator=(const KeepTarget&) = delete;
+
+private:
+    const platform::Surface& colour = GetBoundTarget();
+    const platform::Surface* const depth = GetBoundDepth();
+    const ViewportRect viewport = GetViewportRect();
+};
+
+/// Draws into the whole of a target until it ends.
+class DrawInto : KeepTarget
 {
 public:
     explicit DrawInto(RenderTarget& target)
@@ -62,18 +80,6 @@ public:
         BindRenderTarget(target.surface, target.Depth());
         SetViewportRect(0, 0, 1, 1);
     }
-    ~DrawInto()
-    {
-        BindRenderTarget(colour, depth);
-        SetViewportRect(viewport.x, viewport.y, viewport.width, viewport.height);
-    }
-    DrawInto(const DrawInto&) = delete;
-    DrawInto& operator=(const DrawInto&) = delete;
-
-private:
-    const platform::Surface& colour = GetBoundTarget();
-    const platform::Surface* const depth = GetBoundDepth();
-    const ViewportRect viewport = GetViewportRect();
 };
 
 // The scene's own target, used with "vmode/multisamples" at "special": effects read the finished scene from

@@ -91,9 +91,17 @@ LosableResource::~LosableResource()
 
 // Render targets
 
+static const Surface *boundColour = nullptr, *boundDepth = nullptr;
+
 RenderTarget::RenderTarget(const RenderTargetLayout& layout) : layout(layout)
 {
     RenderTarget::Restore();
+}
+
+RenderTarget::~RenderTarget()
+{
+    if (boundColour == &surface)
+        boundColour = boundDepth = nullptr;
 }
 
 void RenderTarget::SetLayout(const RenderTargetLayout& newLayout)
@@ -139,8 +147,6 @@ void RenderTarget::Restore()
                     : "Failed to create %dx%d zbuffer (type %d)\n",
               layout.width, layout.height, depthFormat);
 }
-
-static const Surface *boundColour = nullptr, *boundDepth = nullptr;
 
 void BindRenderTarget(const Surface& colour, const Surface* depth)
 {

@@ -85,6 +85,7 @@ class RenderTarget : public Texture, public LosableResource
 {
 public:
     explicit RenderTarget(const RenderTargetLayout& layout);
+    ~RenderTarget() override;
 
     void Lose() override;
     void Restore() override;

@@ -67,6 +67,26 @@ TEST_F(Device, NothingIsDrawnWhileItIsLostAndEverythingComesBack)
     EXPECT_COLOUR(12, 4, 0x204060) << "textures are not lost";
 }
 
+/// The loading screen draws its frames while a load draws pictures of its own.
+TEST_F(Device, AFrameInterruptsOtherDrawingWithoutATrace)
+{
+    RenderTarget target({.width = Size, .height = Size});
+    {
+        DrawInto into(target);
+        platform::Clear({.clearColour = true});
+        SetOrthographicProjection(0, 32, 0, 32, 0, 1);
+        BindSingleTexture(nullptr);
+        ApplyRenderStateBits(NoCulling | DepthMode(1));
+        Draw(DrawRed);
+        FillRectangle(0, 0, 8, 8, 0xFF00FF00);
+        FlushBatch();
+    }
+    EXPECT_COLOUR(20, 20, 0xFF0000);
+    Keep(target.surface);
+    EXPECT_COLOUR(15, 15, 0x00FF00);
+    EXPECT_COLOUR(17, 15, 0);
+}
+
 TEST_F(Device, ResourcesComeBackInTheirOrder)
 {
     static std::string calls;

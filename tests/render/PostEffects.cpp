@@ -182,11 +182,12 @@ TEST_F(PostEffects, BrightPlacesGlow)
     const auto dim = []
     {
         Fill(0, 0, 64, 64, 0xFF404040);
+        const Matrix4 camera = GetTransforms().projection;
         DrawScreenShade();
+        EXPECT_EQ(GetTransforms().projection, camera) << "the shade puts the camera back";
     };
     Draw(dim);
     EXPECT_COLOUR(30, 30, 0x606060);
-    EXPECT_EQ(GetTransforms().projection.m[0][0], 2.0f) << "the shade puts the camera back";
 
     viewCount = 2;
     Draw(dim);
