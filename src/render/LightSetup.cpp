@@ -77,8 +77,7 @@ struct LightSetup::Hooks
 
     static void Body(StageTable& table)
     {
-        constexpr uint32_t lampWord = 22;
-        if ((table.renderWord & 0xFF) != lampWord)
+        if (table.shaderCode != SHADER_BIKE_2)
             return Rider(table);
         table.operations = {STAGE_EMISSIVE | STAGE_FOG, 0, 0, 0};
         table.count = 1;

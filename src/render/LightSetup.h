@@ -11,8 +11,8 @@
 
 struct LitObject
 {
-    Vector3 lamp;            ///< see SetObjectLight() in Shaders.h
-    Vector3 position;        ///< in the world
+    Vector3 lamp{};          ///< see SetObjectLight() in Shaders.h
+    Vector3 position{};      ///< in the world
     bool fullBright = false; ///< as bright everywhere: ghosts
     float shine = 0;         ///< how much the sun shines in it, up to 1
     float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the object before

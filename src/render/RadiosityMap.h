@@ -34,5 +34,5 @@ private:
     };
     int width = 0, height = 0;
     std::vector<Block> blocks;
-    LightMapPlace bounds;
+    LightMapPlace bounds{0, 0, 1, 1};
 };

@@ -32,7 +32,7 @@ enum ShaderCode : int
     SHADER_DROPLETS = 19,
     SHADER_PARTICLES = 20,
     SHADER_BUMP = 21,
-    SHADER_BIKE_2 = 22,
+    SHADER_BIKE_2 = 22, ///< its lamps, which shine by themselves
     SHADER_WATER = 23,
     SHADER_SEA_FLOOR = 24,
 };
