@@ -31,6 +31,7 @@ struct BloomSettings
     IntTweakVariable skipComposeFrames{"display/bloom/skip_compose_frames", 2, 1, 20};
     BoolTweakVariable skipTrueBloom{"display/bloom/skip_true_bloom", false};
     BoolTweakVariable alwaysOn{"display/bloom/always_on", false};
+    BoolTweakVariable enabledPerTrack{"display/bloom/enabled_per_track", true}; ///< as each track says
 
     FloatTweakVariable colourThreshold{"display/bloom/pc/color_threshold", 0.5f, 0, 1};
     FloatTweakVariable colourScale{"display/bloom/pc/color_scale", 0.75f, 0, 32};

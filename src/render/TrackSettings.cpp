@@ -11,3 +11,6 @@ SkidSettings skidView;
 WaterTrailSettings waterTrailView;
 ParticleSettings particleView;
 UmbrellaSettings umbrellaView;
+
+// Settings files may hold this; nothing reads it.
+static IntTweakVariable reportController{"pc/input/report_controller", -1, -1, 4};

@@ -118,6 +118,12 @@ TEST(Images, DescriptionIsTakenBackFromTheEnd)
                                            0,    0, 32, 0, 0, 0, 128,  0,    0,    0, 1};
     EXPECT_EQ(bytes, expected);
 
+    std::string printed;
+    image.DumpMembers([&](const char* text) { printed += text; }, true);
+    EXPECT_NE(printed.find("\tmWidth = 64  mHeight = 32  mStride = 128  mWrap{X|Y} = {1|0}\n"),
+              std::string::npos);
+    EXPECT_NE(printed.find("masks:  11  5  0  0  0x1f 0x3f 0x1f 0x00\n"), std::string::npos) << printed;
+
     Image paletted(TEX_PAL);
     paletted.palette = std::make_shared<ImagePalette>();
     paletted.palette->entries.assign(256, {1, 2, 3, 4});

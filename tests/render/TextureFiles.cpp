@@ -4,7 +4,9 @@
 
 #include "common/ByteWriter.h"
 #include "common/TextureWriter.h"
+#include "core/Heap.h"
 #include "files/Backends.h"
+#include "files/LoadRequests.h"
 #include "render/TextureFiles.h"
 #include "render/VideoTextures.h"
 
@@ -230,6 +232,25 @@ TEST_F(TextureFiles, AtlasFramesHaveTheirSizeInTexels)
     EXPECT_EQ(size.height, 192);
     EXPECT_EQ(GetAtlasFrameSize(atlas, 1).width, 0);
     EXPECT_EQ(GetAtlasFrameSize(atlas, -1).width, 0);
+}
+
+TEST_F(TextureFiles, WhoeverAsksForAFileGetsTheSameTexture)
+{
+    const Bytes file = MakeTextureFile(MakePlain(4, 4, {}), {});
+    for (const char* name : {"a.tex", "b.tex"})
+        std::ofstream(Folder() / name, std::ios::binary)
+            .write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
+    BeginHeapScope(GetGlobalHeap());
+    Texture *first = nullptr, *second = nullptr, *other = nullptr;
+    LoadRequestList requests;
+    requests.Add<LoadTextureRequest>("exe|a.tex", first);
+    requests.Add<LoadTextureRequest>("exe|b.tex", other);
+    requests.Add<LoadTextureRequest>("exe|a.tex", second);
+    requests.Process();
+    EXPECT_TRUE(first && first->surface);
+    EXPECT_EQ(first, second);
+    EXPECT_NE(first, other);
+    EndHeapScope(GetGlobalHeap());
 }
 
 TEST_F(TextureFiles, VideosGetTexturesOfPowersOfTwo)
