@@ -107,12 +107,32 @@ static const std::set<std::string_view> inheritedProperties = {"fill",
                                                                "stroke-dashoffset"};
 static const std::set<std::string_view> ownProperties = {
     "opacity", "mix-blend-mode", "filter", "clip-path", "mask", "stop-color", "stop-opacity"};
-static const std::set<std::string_view> knownAttributes = {
-    "id", "class", "style",  "transform", "x",
-    "y",  "width", "height", "rx",        "ry",
-    "cx", "cy",    "r",      "x1",        "y1",
-    "x2", "y2",    "points", "d",         "href",
-    "dx", "dy",    "xmlns",  "viewBox",   "preserveAspectRatio"};
+static const std::set<std::string_view> knownAttributes = {"id",
+                                                           "class",
+                                                           "style",
+                                                           "transform",
+                                                           "x",
+                                                           "y",
+                                                           "width",
+                                                           "height",
+                                                           "rx",
+                                                           "ry",
+                                                           "cx",
+                                                           "cy",
+                                                           "r",
+                                                           "x1",
+                                                           "y1",
+                                                           "x2",
+                                                           "y2",
+                                                           "points",
+                                                           "d",
+                                                           "href",
+                                                           "dx",
+                                                           "dy",
+                                                           "xmlns",
+                                                           "viewBox",
+                                                           "preserveAspectRatio",
+                                                           "systemLanguage"};
 
 namespace
 {
@@ -120,6 +140,7 @@ struct State
 {
     const DrawingFile* file;
     Matrix matrix;
+    std::string_view language;
     Properties inherited{};
 };
 
@@ -390,6 +411,7 @@ private:
     void Draw(const XmlElement& element, const State& parent);
     void DrawPlain(const Styled& styled);
     void DrawUse(const Styled& use);
+    void DrawSwitch(const Styled& choice);
     void DrawPath(const Path& path, const Styled& look);
     void Paint(const std::vector<Polyline>& outline, bool evenOdd, const Styled& look, std::string_view kind,
                const Box& bounds);
@@ -418,7 +440,7 @@ Canvas Painter::DrawLinked(const std::string& link, const Styled& styled, const 
     if (element->name != kind)
         throw std::invalid_argument("\"" + link + "\" is no <" + kind + ">");
     Canvas layer(canvas->width, canvas->height);
-    Painter(layer).DrawChildren(*element, {file, styled.state.matrix});
+    Painter(layer).DrawChildren(*element, {file, styled.state.matrix, styled.state.language});
     return layer;
 }
 
@@ -483,6 +505,8 @@ void Painter::DrawPlain(const Styled& styled)
         DrawChildren(styled.element, styled.state);
     else if (name == "use")
         DrawUse(styled);
+    else if (name == "switch")
+        DrawSwitch(styled);
     else if (name == "text")
     {
         TextLine line;
@@ -503,6 +527,17 @@ void Painter::DrawUse(const Styled& use)
     state.file = file;
     state.matrix = state.matrix * Translation(GetLength(use, "x"), GetLength(use, "y"));
     Draw(*element, state);
+}
+
+void Painter::DrawSwitch(const Styled& choice)
+{
+    for (const XmlElement& child : choice.element.children)
+    {
+        const std::string* const language = child.Find("systemLanguage");
+        if (child.name.empty() || (language && *language != choice.state.language))
+            continue;
+        return Draw(child, choice.state);
+    }
 }
 
 void Painter::DrawPath(const Path& path, const Styled& look)
@@ -695,7 +730,7 @@ PaintAt Painter::MakePattern(const DrawingFile& file, const XmlElement& pattern,
     const int columns = std::max(int(std::lround(width * Length({placed.a, placed.b}) * 2)), 1);
     const int rows = std::max(int(std::lround(height * Length({placed.c, placed.d}) * 2)), 1);
     const auto tile = std::make_shared<Canvas>(columns, rows);
-    Painter(*tile).DrawChildren(pattern, {&file, Scaling(columns / width, rows / height)});
+    Painter(*tile).DrawChildren(pattern, {&file, Scaling(columns / width, rows / height), {}});
     const Matrix toTile = Scaling(columns / width, rows / height) * placed.Inverse();
     return [=](const Point& pixel)
     {
@@ -730,7 +765,13 @@ int Drawing::Height() const
     return int(ReadLength(*file->document.root.Find("height")));
 }
 
-Canvas Drawing::Draw(int width, int height) const
+bool Drawing::Repeats() const
+{
+    const std::string* const word = file->document.root.Find("data-repeats");
+    return word && *word == "yes";
+}
+
+Canvas Drawing::Draw(int width, int height, std::string_view language) const
 {
     const XmlElement& root = file->document.root;
     std::vector<double> view{0, 0, double(Width()), double(Height())};
@@ -740,7 +781,8 @@ Canvas Drawing::Draw(int width, int height) const
         throw SourceError(file->path, root.line, "a viewBox has four numbers");
     Canvas canvas(width, height);
     Painter(canvas).DrawChildren(
-        root, {file.get(), Scaling(width / view[2], height / view[3]) * Translation(-view[0], -view[1])});
+        root,
+        {file.get(), Scaling(width / view[2], height / view[3]) * Translation(-view[0], -view[1]), language});
     return canvas;
 }
 
@@ -748,7 +790,7 @@ std::vector<Drawing::Shape> Drawing::Shapes(double tolerance) const
 {
     std::vector<Shape> shapes;
     Canvas none(0, 0);
-    Painter(none, &shapes, tolerance).DrawChildren(file->document.root, {file.get(), {}});
+    Painter(none, &shapes, tolerance).DrawChildren(file->document.root, {file.get(), {}, {}});
     return shapes;
 }
 

@@ -4,6 +4,7 @@
 //
 //     shapes   path rect circle ellipse line polyline polygon text
 //     order    g defs use (of any element here or in FILE.svg#NAME) clipPath mask
+//              switch, which draws the first of its children whose systemLanguage fits, or that has none
 //     paints   colours, var(--NAME) of a style sheet, linearGradient radialGradient pattern
 //     effects  opacity, mix-blend-mode, filter (Effects.h)
 
@@ -22,8 +23,10 @@ public:
     /// What the drawing itself asks for, in pixels.
     int Width() const;
     int Height() const;
-    /// The whole drawing, stretched over a picture of any size.
-    Canvas Draw(int width, int height) const;
+    /// data-repeats="yes" on the <svg>: it is laid side by side with itself.
+    bool Repeats() const;
+    /// The whole drawing, stretched over a picture of any size. The language is a code such as "en".
+    Canvas Draw(int width, int height, std::string_view language = "en") const;
 
     /// What is filled with one colour, the lowest first, in the drawing's units.
     struct Shape

@@ -2,12 +2,16 @@
 
 #include "Drawing.h"
 #include "Save.h"
+#include "SolidPicture.h"
 #include "common/TextureWriter.h"
 
 #include <algorithm>
 
 /// How large the quarters of title cards are. They have a little more than a screen of 1280 x 960 shows.
 constexpr int quarterWidth = 1024, quarterHeight = 512;
+
+/// How far the corners of solid shapes may lie from their curves, in the drawing's units.
+constexpr double curveTolerance = 0.15;
 
 /// Noise of one step of brightness, so that soft gradients don't fall into bands.
 static float Dither(int x, int y, int channel)
@@ -58,22 +62,40 @@ static void MakeTitleCard(const Drawing& drawing, const std::filesystem::path& t
     }
 }
 
+static void MakeTexture(const Drawing& drawing, const std::filesystem::path& target,
+                        std::string_view language)
+{
+    const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height(), language);
+    const bool opaque = std::all_of(canvas.pixels.begin(), canvas.pixels.end(),
+                                    [](const Paint& p) { return p.alpha > 0.998f; });
+    const Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+    const uint32_t flags = drawing.Repeats() ? TextureWrapU | TextureWrapV : 0;
+    Save(target, MakeTextureFile(image, {.type = opaque ? TEX_DXT1 : TEX_RGBA32, .flags = flags}));
+}
+
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
                                                const std::filesystem::path& target)
 {
+    constexpr std::pair<const char*, const char*> languages[] = {{"english", "en"}, {"french", "fr"},
+                                                                 {"german", "de"},  {"italian", "it"},
+                                                                 {"spanish", "es"}, {"japanese", "ja"}};
     const Drawing drawing(source);
-    std::filesystem::path path = target / source.stem();
-    if (path.extension() == ".title")
-        MakeTitleCard(drawing, path);
+    std::string name = source.stem().string();
+    if (name.ends_with(".title"))
+        MakeTitleCard(drawing, target / name);
+    else if (name.ends_with(".mesh"))
+        Save(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
     else
     {
-        if (!path.has_extension())
-            path += ".tex";
-        const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height());
-        const bool opaque = std::all_of(canvas.pixels.begin(), canvas.pixels.end(),
-                                        [](const Paint& p) { return p.alpha > 0.998f; });
-        const Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
-        Save(path, MakeTextureFile(image, {.type = opaque ? TEX_DXT1 : TEX_RGBA32, .flags = 0}));
+        if (name.find('.') == std::string::npos)
+            name += ".tex";
+        constexpr std::string_view mark = "LANGUAGE";
+        const size_t place = name.find(mark);
+        if (place == std::string::npos)
+            MakeTexture(drawing, target / name, "en");
+        else
+            for (const auto& [word, code] : languages)
+                MakeTexture(drawing, target / std::string(name).replace(place, mark.size(), word), code);
     }
     return drawing.Files();
 }
