@@ -112,14 +112,12 @@ static_assert(sizeof(CareerArea) == 139724);
 // What concerns the player as well
 
 void StartNewCareer(PlayerProfile& profile);
-/// The player's own rating, or that of a rider met in the career; a rider never met has one by the
-/// difficulty.
+/// The player's own rating, or that of another rider; one never met before has it by the difficulty.
 float GetRiderRating(const PlayerProfile& profile, const RiderData& rider);
 void SetRiderRating(PlayerProfile& profile, const RiderData& rider, float rating);
 /// Rates everybody who took part in the last race.
 void UpdateRatingsAfterRace(PlayerProfile& profile);
 /// Scores the current event's race, once: points for all, and money for the player, which is returned.
 int ScoreCareerRace(PlayerProfile& profile);
-/// The qualifying of a championship race that is about to be ridden gets its computer riders; then the
-/// profile is saved.
+/// Before a championship race is ridden: its qualifying gets the computer riders, and the profile is saved.
 void RecordChampionshipRaceAndSave(PlayerProfile& profile, int track);

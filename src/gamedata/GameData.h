@@ -20,7 +20,6 @@
 // - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
 // - What several folders must know of one race stands in RaceSettings.h and BikeGameData.h: the menus and the
 //   network write there, the race reads.
-// - Records that reach a file are images of memory: their sizes and offsets are checked by the compiler, and
-// what
-//   comes from a file passes one Check() before anything relies on it.
+// - Records that reach a file are images of memory. The compiler checks their sizes and offsets, and their
+//   Check() puts what comes from a file into its ranges before anything relies on it.
 // - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers.

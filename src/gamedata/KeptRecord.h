@@ -16,8 +16,7 @@ public:
     /// file belong together now. If they don't, or until then, the file is never written. A later Load or
     /// Release drops the answer.
     void Load(const std::string& path, const LoadOptions& options, std::function<void(bool good)> finished);
-    /// What is in memory now counts as saved. To be called after loading, once the values are in their
-    /// ranges.
+    /// What is in memory now counts as saved. To be called once loaded values are in their ranges.
     void MarkAsSaved() { saved.assign(memory.begin(), memory.end()); }
     /// False when there is a change that could not be written.
     bool SaveIfChanged();

@@ -163,6 +163,6 @@ std::vector<PlayerProfile*> ActivePlayers();
 
 // What any of them has earned counts for all
 
-/// The last of the difficulties, and what comes with it.
+/// Whether somebody has earned the hardest difficulty.
 bool AnyPlayerHasProfileFlag();
 bool IsVideoAvailable(int video);

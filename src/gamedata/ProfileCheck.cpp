@@ -121,8 +121,8 @@ void ProfileRecord::Check()
     for (auto& table : bestTimes)
         for (BestTime& best : table)
         {
-            KeepSwitch(best.isNew);
             KeepInRange(best.time, 1, INT32_MAX, -1);
+            best.isNew = best.isNew && best.time > 0;
         }
     KeepInRange(nameDisplay, 0, 2, 2);
     KeepInRange(rumble, 0, 10, 2);

@@ -4,7 +4,7 @@
 
 #include "gamedata/PlayerProfile.h"
 
-/// What the menus were asked for. The numbers are known to the menus' texts and sounds.
+/// What the player has chosen in the menus.
 enum class FrontendGameType
 {
     None = 0,

@@ -64,13 +64,13 @@ struct SessionOptions
     SessionRace CurrentRace() const;
     /// Adds a race on a track, its weather chosen or drawn.
     void AddRaceEntry(int track, Weather weather, int mirror, int reverse);
-    /// Makes the list of races for a class of tracks.
+    /// Makes the list of races, on the tracks of a type.
     void Prepare(GameType series);
     /// Puts what came from a file or from another machine into its ranges.
     void Check();
 };
 static_assert(sizeof(SessionOptions) == 448);
-/// What the host sends: all but the name.
+/// What the host sends: everything before the name.
 constexpr size_t sharedSessionOptionsSize = 324;
 
 /// Those of the session that is set up or runs.

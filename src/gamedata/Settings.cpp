@@ -87,6 +87,9 @@ void SettingsRecord::MoveProfileNameToFront(const char* name)
 
 int SettingsRecord::CompareProfileNames(const char* a, const char* b) const
 {
+    const int byText = std::strcmp(a, b);
+    if (byText == 0)
+        return 0;
     for (const auto& recent : recentNames)
     {
         if (!*recent)
@@ -96,7 +99,7 @@ int SettingsRecord::CompareProfileNames(const char* a, const char* b) const
         if (std::strcmp(recent, b) == 0)
             return 1;
     }
-    return std::strcmp(a, b);
+    return byText;
 }
 
 // The file
@@ -129,7 +132,9 @@ static void InitSessionPresets()
 
 void InitSettings(ScriptState& script)
 {
-    SaveSettingsIfChanged(); // the title comes back now and then
+    // The title comes back now and then. What the disk doesn't have must not be forgotten then.
+    if (!SaveSettingsIfChanged())
+        return;
     file.Release();
     loaded = false;
     settings = {};

@@ -1,7 +1,6 @@
 #pragma once
-// Saved files are images of memory, and a hash only shows that nobody changed them by accident. One pass
-// right after loading puts every value that something relies on back into its range; the functions here do
-// it.
+// Saved files are images of memory, and their hash only shows that nobody has changed them by accident. So one
+// pass right after loading puts every value on which something relies into its range, with these functions.
 
 #include "core/Strings.h"
 

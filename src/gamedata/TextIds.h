@@ -13,9 +13,8 @@ constexpr TextId textFirstUpgradeCategory = 1604; ///< 5 names: engine, weight, 
 constexpr TextId textFirstUpgradeLevel = 1609;    ///< 15 names: levels 1 to 3 of each category
 constexpr TextId textFirstUnlockableKind = 1624;  ///< 12 names, of kinds 3 to 14
 
-constexpr TextId textFirstSessionPreset =
-    1636; ///< 6 names: single race, championship, qualified championship, ...
-constexpr TextId textCustomSession = 1642; ///< options of one's own
+constexpr TextId textFirstSessionPreset = 1636; ///< 6 names, of MakeBuiltInPreset
+constexpr TextId textCustomSession = 1642;      ///< options of one's own
 
 // Profiles
 
@@ -28,26 +27,26 @@ constexpr TextId textProfileNeeded = 1648;     ///< somebody must play with a pr
 constexpr TextId textOnePlayerNeeded = 1649;   ///< this is for one player
 constexpr TextId textMorePlayersNeeded = 1650; ///< this needs two players
 
-// Unlockable goals. %1 is the mark to reach, or what comes before.
+// Unlockable goals
 
 constexpr TextId textGoalWinRace = 1651;
-constexpr TextId textGoalRacePosition = 1652; ///< %1: "3rd"
-constexpr TextId textGoalLapTime = 1653;
+constexpr TextId textGoalRacePosition = 1652; ///< finish %1 ("3rd") in a race
+constexpr TextId textGoalLapTime = 1653;      ///< a lap in %1:%2
 constexpr TextId textGoalCompleteChampionship = 1654;
 constexpr TextId textGoalWinChampionship = 1655;
-constexpr TextId textGoalChampionshipPosition = 1656;
-constexpr TextId textGoalPoints = 1657;
-constexpr TextId textGoalSeed = 1658;
-constexpr TextId textGoalAtTrack = 1659;      ///< %1 on the track %2
-constexpr TextId textGoalInMode = 1660;       ///< %1 in the game mode %2
-constexpr TextId textGoalAtDifficulty = 1661; ///< %1 at the difficulty %2
-constexpr TextId textGoalReward = 1662;       ///< %1 for %2
-constexpr TextId textUnlocked = 1663;         ///< %1 is unlocked
-constexpr TextId textPlayerUnlocked = 1664;   ///< %1 has unlocked %2
-constexpr TextId textFirstGameMode = 1665;    ///< 16 names
-constexpr TextId textFirstDifficulty = 1681;  ///< 4 names, from easy
-constexpr TextId textFirstRiderClass = 1685;  ///< 4: a Grand Prix rider, then one of each extreme class
-constexpr TextId textSingleItem = 1689;       ///< the item that has a name of its own
+constexpr TextId textGoalChampionshipPosition = 1656; ///< finish %1 in a championship
+constexpr TextId textGoalPoints = 1657;               ///< %1 points in a championship
+constexpr TextId textGoalSeed = 1658;                 ///< a rating of seed %1
+constexpr TextId textGoalAtTrack = 1659;              ///< %1 on the track %2
+constexpr TextId textGoalInMode = 1660;               ///< %1 in the game mode %2
+constexpr TextId textGoalAtDifficulty = 1661;         ///< %1 at the difficulty %2
+constexpr TextId textGoalReward = 1662;               ///< %1 for %2
+constexpr TextId textUnlocked = 1663;                 ///< %1 is unlocked
+constexpr TextId textPlayerUnlocked = 1664;           ///< %1 has unlocked %2
+constexpr TextId textFirstGameMode = 1665;            ///< 16 names
+constexpr TextId textFirstDifficulty = 1681;          ///< 4 names, from easy
+constexpr TextId textFirstRiderClass = 1685; ///< 4: a Grand Prix rider, then one of each extreme class
+constexpr TextId textSingleItem = 1689;      ///< the item that has a name of its own
 constexpr TextId textSingleItemShort = 1690;
 constexpr TextId textVideo = 1691;
 constexpr TextId textFirstOrdinal = 779; ///< "1st" to "20th"

@@ -58,7 +58,7 @@ struct UnlockableGoalData
     /// The news that a player has earned it; empty without a reward.
     std::string DescribeUnlock(const PlayerProfile& player) const;
 
-    /// Whether the reward is unlocked. A rider's never is, so that the goal can be reached again.
+    /// Whether the reward is unlocked. Riders who must be earned never count as that.
     bool IsMet(const PlayerProfile& player) const;
     bool IsAchieved(const PlayerProfile& player) const;
     /// Whether a race on a track could bring it to a player.

@@ -1,7 +1,7 @@
 #pragma once
 // What players can earn, as bits of a profile's unlock field. UnlockableGoals.h says what for.
 
-#include "core/TweakVariables.h"
+#include "gamedata/Tracks.h"
 
 #include <array>
 #include <span>
@@ -36,7 +36,7 @@ void Unlock(UnlockBits& unlockBits, int bit);
 
 constexpr int RaceResultUnlockBit(int group, int track)
 {
-    return group * 33 + track;
+    return group * trackCount + track;
 }
 bool IsRaceResultUnlocked(std::span<const uint32_t> unlockBits, int group, int track);
 bool IsVideoUnlocked(std::span<const uint32_t> unlockBits, int video);

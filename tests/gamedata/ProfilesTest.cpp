@@ -1,5 +1,5 @@
 #include "SavedGames.h"
-#include "gamedata/RaceSettings.h"
+#include "UseRecords.h"
 
 #include <chrono>
 #include <filesystem>
@@ -135,6 +135,39 @@ TEST_F(Profiles, DamagedOnesAreLeftAlone)
     survives("save/settings");
 }
 
+/// Somebody has filled a profile and the settings with numbers that lead nowhere, and made the hashes fit.
+TEST_F(Profiles, ForeignOnesAreMadeHarmless)
+{
+    // Small numbers between large ones make tables whose rows are in use.
+    const std::pair<uint32_t, uint32_t> patterns[] = {{0xFFFFFFFF, 0xFFFFFFFF}, {0x7FFFFFFF, 0x7FFFFFFF},
+                                                      {0x80000000, 0x80000000}, {0x01010101, 0x01010101},
+                                                      {0x7FC00000, 0x7FC00000}, {1000, 2},
+                                                      {0x7FFFFFFF, 1},          {0x80000000, 2}};
+    for (const auto& [even, odd] : patterns)
+    {
+        SCOPED_TRACE(even);
+        const auto overwrite = [&](const std::string& path, int16_t version, size_t size)
+        {
+            std::vector<std::byte> data(size);
+            for (size_t i = 0; i < size; i += 4)
+                std::memcpy(&data[i], i / 4 % 2 == 0 ? &even : &odd, 4);
+            ASSERT_TRUE(WriteSaveRecord({path, version, data}));
+        };
+        CreateProfile("Ann");
+        SignOutAllProfiles();
+        overwrite("save(noassert)|Player Ann/profile", PlayerProfile::fileVersion, sizeof(ProfileRecord));
+        overwrite("settings(noassert)|settings", 22, sizeof(SettingsRecord));
+        LoadSettings();
+        PlayerProfile& player = SignIn("Ann");
+        EXPECT_FALSE(player.Folder().empty());
+        const auto checked = std::make_unique<ProfileRecord>(player.record);
+        player.record.Check();
+        EXPECT_TRUE(SameBytes(player.record, *checked)) << "one pass is enough";
+        UseProfile(player);
+        UseSettings();
+    }
+}
+
 /// While the player is being asked about one profile, the menus may save: the others are not loaded yet.
 TEST_F(Profiles, AreNotWrittenBeforeTheyAreLoaded)
 {
@@ -247,8 +280,10 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
         EXPECT_FALSE(DeleteProfile(name)) << name;
         EXPECT_FALSE(CreateProfile(name)) << name;
     }
+    Write("save/Player copy/profile", "of another machine");
     EXPECT_TRUE(DeleteProfile("Copy"));
     EXPECT_FALSE(Exists("save/Player Copy"));
+    EXPECT_TRUE(Exists("save/Player copy/profile"));
     EXPECT_TRUE(Exists("save/Player Ann/ghost28"));
 }
 

@@ -1,0 +1,197 @@
+#include "SavedGames.h"
+#include "core/Cheats.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/UnlockableGoals.h"
+
+struct Players : SavedGames
+{
+    ~Players() override
+    {
+        ApplyRaceSettings();
+        ClearGrid();
+    }
+};
+
+TEST_F(Players, SetupsCanBeStored)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    player.setupSlot = 3;
+    player.setup = {2, 3, 0, 10, 15, {1, 2, 3, 4, 5, 0.5f, -0.01f}, 12};
+    player.StoreSetupSlot("Rain");
+    player.LoadSetupSlot(0);
+    EXPECT_EQ(player.setup.rakeTrail, 5);
+
+    PlayerProfile& again = SignIn("Ann");
+    EXPECT_STREQ(again.record.setups[3].name, "Rain");
+    again.LoadSetupSlot(3);
+    EXPECT_EQ(again.setup.frontTyre, 2);
+    EXPECT_EQ(again.setup.rearTyre, 3);
+    EXPECT_EQ(again.setup.rakeTrail, 15);
+    EXPECT_EQ(again.setup.gearRatios[6], -0.01f);
+    EXPECT_EQ(again.setup.gearRatioMultiplier, 12);
+}
+
+TEST_F(Players, BestTimesAreKeptAndAnnounced)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    const auto lapOf = [&](int time, bool counts = true)
+    {
+        playerGameData[player.pad].bestLap = time;
+        player.RecordBestTimes(bikeGameData[0], -1, counts);
+        return player.record.bestTimes[0][raceSetup.track].time;
+    };
+    player.record.quickRace.championship = player.record.timeTrial.championship = 1;
+    SetUpQuickRace(player);
+    EXPECT_EQ(lapOf(5000), -1) << "a quick race is for fun";
+
+    SetUpTimeTrial(player);
+    EXPECT_EQ(raceSetup.track, 28);
+    EXPECT_EQ(playerGameData[player.pad].bestLap, -1);
+    EXPECT_EQ(lapOf(0), -1);
+    EXPECT_EQ(lapOf(5000, false), -1);
+    renderCheats[Cheat::Turbo] = true;
+    EXPECT_EQ(lapOf(5000), -1);
+    renderCheats[Cheat::Turbo] = false;
+    EXPECT_EQ(lapOf(5000), 5000);
+    EXPECT_EQ(lapOf(5001), 5000);
+    const auto isAnn = [](const BestLap& lap) { return std::strcmp(lap.name, "Ann") == 0; };
+    const auto& laps = settings.bestLaps[28];
+    const auto found = std::find_if(laps.begin(), laps.end(), isAnn);
+    ASSERT_NE(found, laps.end());
+    EXPECT_EQ(found->time, 5000);
+
+    player.record.bestTimes[0][2].isNew = 1;
+    EXPECT_EQ(TakeNewBestLap()->track, 2);
+    EXPECT_EQ(TakeNewBestLap()->time, 5000);
+    EXPECT_FALSE(TakeNewBestLap());
+
+    SetUpTimeTrial(player);
+    EXPECT_EQ(playerGameData[player.pad].bestLap, 5000);
+}
+
+TEST_F(Players, QuickRacesFillTheGrid)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    SetUpTimeTrial(player); // leaves settings behind that a quick race must not find
+    EXPECT_TRUE(raceSettings.pitLaneStart);
+    const struct
+    {
+        int championship, laps;
+        int expectedTrack, expectedBikes, expectedLaps;
+    } cases[] = {{0, 0, 2, 20, 1}, {2, 8, 28, 10, tracks[28].realLaps}};
+    for (const auto& c : cases)
+    {
+        player.record.quickRace.championship = c.championship;
+        player.record.quickRace.trackGP = 5; // has no road
+        player.record.quickRaceLaps = c.laps;
+        player.record.quickRaceDifficulty = 3;
+        SetUpQuickRace(player);
+
+        EXPECT_EQ(raceSetup.track, c.expectedTrack);
+        EXPECT_EQ(player.record.quickRace.Track(), c.expectedTrack);
+        EXPECT_EQ(raceSettings.numLaps, c.expectedLaps);
+        EXPECT_EQ(raceSettings.aiDifficulty, AIDifficulty::Legend);
+        EXPECT_EQ(raceSettings.mode, GameMode::QuickRace);
+        EXPECT_FALSE(raceSettings.pitLaneStart);
+
+        std::set<const RiderData*> riders;
+        std::set<int> wanted;
+        int humans = 0;
+        for (int place = 0; place < maxRaceBikes; ++place)
+        {
+            const BikeGameData& entry = bikeGameData[place];
+            EXPECT_EQ(entry.type != BikeType::Off, place < c.expectedBikes);
+            if (entry.type == BikeType::Off)
+                continue;
+            riders.insert(entry.rider);
+            wanted.insert(entry.wantedFinishPosition);
+            humans += entry.type == BikeType::Human && entry.LocalPlayer() == player.pad;
+            EXPECT_EQ(int(GetBikeModel(entry.bikeModelIndex)->championship), c.championship);
+        }
+        EXPECT_EQ(humans, 1);
+        EXPECT_EQ(int(riders.size()), c.expectedBikes);
+        EXPECT_EQ(*wanted.rbegin(), c.expectedBikes - 2)
+            << "the player has no place in the order of strength";
+    }
+}
+
+TEST_F(Players, ChosenRidersComeBack)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    const auto list = ListSelectableRiders(player.ChoiceSource(), 0, NoGarage | AllRidersUnlocked);
+    EXPECT_EQ(player.FindSelectedLivery(0, list), -1);
+    EXPECT_EQ(player.ChoiceForClass(0).rider, list[0].rider);
+    player.SelectBike(list[5]);
+    EXPECT_EQ(player.ChoiceForClass(0).rider, list[5].rider);
+    EXPECT_NE(player.ChoiceForClass(1).rider, list[5].rider);
+    EXPECT_EQ(SignIn("Ann").ChoiceForClass(0).rider, list[5].rider);
+}
+
+TEST_F(Players, EarnTheirGoals)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    using Goal = UnlockableGoalData;
+    const struct
+    {
+        Goal::Reward reward;
+        int parameter;
+        std::vector<int> bits;
+        bool metBefore, metAfter;
+    } rewards[] = {{Goal::Track, 5, {5}, false, true},        {Goal::TrackInGroup2, 5, {5, 71}, false, true},
+                   {Goal::Rider, 3, {135}, false, false},     {Goal::Rider, 32, {164}, true, true},
+                   {Goal::Extra, 4, {190}, false, true},      {Goal::SingleItem, 0, {201}, false, true},
+                   {Goal::Difficulty, 4, {201}, false, true}, {Goal::Difficulty, 3, {}, true, true},
+                   {Goal::Video, 6, {208}, false, true},      {Goal::Livery, 6, {208}, false, true}};
+    for (const auto& r : rewards)
+    {
+        player.record.unlockBits = {};
+        const Goal goal{.reward = r.reward, .rewardParameter = r.parameter};
+        EXPECT_EQ(goal.IsMet(player), r.metBefore) << r.reward;
+        goal.Grant(player);
+        EXPECT_EQ(goal.IsMet(player), r.metAfter) << r.reward;
+        UnlockBits expected{};
+        for (const int bit : r.bits)
+            Unlock(expected, bit);
+        EXPECT_EQ(player.record.unlockBits, expected) << r.reward;
+    }
+    EXPECT_TRUE(IsVideoAvailable(6)) << "a livery and a video share a bit";
+    EXPECT_FALSE(AnyPlayerHasProfileFlag());
+    unlockSettings.everything = true;
+    EXPECT_TRUE(AnyPlayerHasProfileFlag());
+    EXPECT_TRUE((Goal{.reward = Goal::Rider, .rewardParameter = 3}.IsMet(player)));
+    unlockSettings.everything = false;
+
+    player.lastRace = {GameMode::QuickRace, 2, 28, AIDifficulty::Normal};
+    player.record.bestTimes[0][28].time = 5000;
+    const struct
+    {
+        const char* what;
+        Goal goal;
+        bool achieved;
+    } requirements[] = {
+        {"third", {.requirement = Goal::RacePosition, .requirementParameter = 2}, true},
+        {"second", {.requirement = Goal::RacePosition, .requirementParameter = 1}, false},
+        {"elsewhere", {.requirement = Goal::RacePosition, .requirementParameter = 2, .track = 2}, false},
+        {"easy enough",
+         {.requirement = Goal::RacePosition, .requirementParameter = 2, .difficulty = AIDifficulty::Easy},
+         true},
+        {"too easy",
+         {.requirement = Goal::RacePosition, .requirementParameter = 2, .difficulty = AIDifficulty::Hard},
+         false},
+        {"lap", {.requirement = Goal::LapTime, .requirementParameter = 5000, .track = 28}, true},
+        {"fast lap", {.requirement = Goal::LapTime, .requirementParameter = 4999, .track = 28}, false},
+        {"championship", {.requirement = Goal::ChampionshipPosition, .requirementParameter = 19}, false},
+        {"points", {.requirement = Goal::ChampionshipPoints, .requirementParameter = 1}, false},
+        {"seed", {.requirement = Goal::Seed, .requirementParameter = 100}, true},
+        {"better seed", {.requirement = Goal::Seed, .requirementParameter = 99}, false},
+    };
+    for (const auto& r : requirements)
+        EXPECT_EQ(r.goal.IsAchieved(player), r.achieved) << r.what;
+
+    const Goal goal{
+        .reward = Goal::Track, .rewardParameter = 5, .requirement = Goal::RacePosition, .track = 28};
+    EXPECT_TRUE(goal.IsApplicable(player, 28, GameMode::QuickRace, AIDifficulty::Easy, false));
+    EXPECT_FALSE(goal.IsApplicable(player, 28, GameMode::TimeTrial, AIDifficulty::Easy, false));
+    EXPECT_FALSE(goal.IsApplicable(player, 2, GameMode::QuickRace, AIDifficulty::Easy, false));
+    EXPECT_FALSE(goal.IsApplicable(player, 28, GameMode::QuickRace, AIDifficulty::Easy, true));
+}
