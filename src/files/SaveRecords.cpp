@@ -212,7 +212,7 @@ static void Ask(const LoadOptions& options, TextId text, std::initializer_list<T
 }
 
 constexpr TextId damagedText = 501, keepText = 502, replaceText = 503;
-constexpr TextId unusableText = 1000;
+constexpr TextId unusableText = 1000, missingText = 1646;
 constexpr TextId noRoomText = 1094, quitText = 149;
 
 using Finished = std::function<void(LoadResult)>;
@@ -250,7 +250,7 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options, Finish
     else if (missing && !options.askBeforeMaking)
         MakeAnew(record, options, finished);
     else
-        Ask(options, damagedText, {replaceText, keepText},
+        Ask(options, missing ? missingText : damagedText, {replaceText, keepText},
             [=](int button)
             {
                 if (button == 0)

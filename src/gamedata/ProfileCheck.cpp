@@ -6,6 +6,9 @@
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/StoredValues.h"
 
+/// Points, money and ticks are added up: this leaves room.
+constexpr int most = 1'000'000'000;
+
 static void Check(RaceChoices& choices)
 {
     for (int32_t* track : {&choices.trackGP, &choices.trackExtreme})
@@ -54,6 +57,7 @@ static void Check(ResultTable& table)
             row.kind == ResultRow::BuiltIn && row.rider >= 0 && row.rider < builtInRiderCount;
         if (!player && !builtIn)
             row = {};
+        KeepInRange(row.value, -1, most, 0);
         KeepInRange(row.lapsBehind, 0, ResultRow::mostLapsBehind, row.kind == ResultRow::Empty ? -1 : 0);
         KeepInRange(row.seed, 1.0f, 100.0f, -1.0f);
         KeepInRange(row.bikeModel, 0, bikeModelCount - 1, 0xFFFF);
@@ -104,7 +108,7 @@ static void Check(CareerArea& area)
         Check(record);
     for (float* rating : {&area.rating, &area.bestRating})
         KeepInRange(*rating, 0.0f, 10000.0f, float(careerSettings.elo.startingPlayerElo));
-    KeepInRange(area.currency, 0, INT32_MAX, 0);
+    KeepInRange(area.currency, 0, most, 0);
 }
 
 static bool IsRiderKey(RiderKey key)
@@ -121,7 +125,7 @@ void ProfileRecord::Check()
     for (auto& table : bestTimes)
         for (BestTime& best : table)
         {
-            KeepInRange(best.time, 1, INT32_MAX, -1);
+            KeepInRange(best.time, 1, most, -1);
             best.isNew = best.isNew && best.time > 0;
         }
     KeepInRange(nameDisplay, 0, 2, 2);

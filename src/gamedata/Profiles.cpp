@@ -1,5 +1,6 @@
 #include "gamedata/Profiles.h"
 
+#include "core/Format.h"
 #include "core/Strings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
@@ -153,8 +154,9 @@ static void NameSlot(ProfileRecord& record, int slot)
 
 static void LoadPlayerProfile(PlayerProfile& player, const std::string& name, std::function<void()> finished)
 {
-    const LoadOptions options{
-        .subject = LookupText(textProfile), .name = name, .askBeforeMaking = SavingIsOn()};
+    const LoadOptions options{.subject = FormatText("%s \"%s\"", LookupText(textProfile), name),
+                              .name = {},
+                              .askBeforeMaking = SavingIsOn()};
     CopyText(player.record.name, name);
     player.file.Load(ProfilePath(name), options,
                      [=, &player](bool good)

@@ -6,7 +6,6 @@
 #include "gamedata/RaceSetup.h"
 
 #include <algorithm>
-#include <numeric>
 
 RaceResults raceResults;
 

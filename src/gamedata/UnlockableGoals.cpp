@@ -62,7 +62,7 @@ std::string UnlockableGoalData::RewardName() const
                    ? LookupText(textFirstDifficulty + rewardParameter - 1)
                    : "";
     case Video:
-        return std::string("Unknown Video?") + LookupText(textVideo);
+        return std::string("Unknown Video? ") + LookupText(textVideo);
     case Livery:
         return rewardParameter >= 0 && rewardParameter < bikeLiveryCount
                    ? bikeLiveries[rewardParameter].shortDesc.Text()

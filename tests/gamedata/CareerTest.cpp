@@ -4,6 +4,7 @@
 #include "gamedata/UnlockableGoals.h"
 
 #include <map>
+#include <numeric>
 #include <random>
 
 struct Careers : SavedGames

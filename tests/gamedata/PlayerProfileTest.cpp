@@ -1,5 +1,6 @@
 #include "SavedGames.h"
 #include "core/Cheats.h"
+#include "core/Texts.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/UnlockableGoals.h"
 
@@ -194,4 +195,61 @@ TEST_F(Players, EarnTheirGoals)
     EXPECT_FALSE(goal.IsApplicable(player, 28, GameMode::TimeTrial, AIDifficulty::Easy, false));
     EXPECT_FALSE(goal.IsApplicable(player, 2, GameMode::QuickRace, AIDifficulty::Easy, false));
     EXPECT_FALSE(goal.IsApplicable(player, 28, GameMode::QuickRace, AIDifficulty::Easy, true));
+}
+
+/// With the texts of the built game, whose markers must fit.
+TEST_F(Players, GoalsDescribeThemselves)
+{
+    std::ifstream file(std::string(std::getenv("BUILD_DIR")) + "/game/pcdata/text/English.msg",
+                       std::ios::binary);
+    const std::string texts{std::istreambuf_iterator<char>(file), {}};
+    ASSERT_TRUE(InstallTextTable(0, std::as_bytes(std::span(texts))));
+
+    using Goal = UnlockableGoalData;
+    const struct
+    {
+        Goal goal;
+        std::string description, name, news;
+    } cases[] = {
+        {{.reward = Goal::TrackInGroup1,
+          .rewardParameter = 28,
+          .requirement = Goal::RacePosition,
+          .requirementParameter = 2,
+          .track = 2,
+          .difficulty = AIDifficulty::Hard,
+          .mode = GameMode::QuickRace},
+         FormatText("Finish 3rd in a race on the track %s in the mode Quick race, difficulty Hard or more to "
+                    "unlock: %s",
+                    tracks[2].name, tracks[28].name),
+         tracks[28].name.Text(),
+         FormatText("Unlocked: %s", tracks[28].name)},
+        {{.reward = Goal::Rider,
+          .rewardParameter = 30,
+          .requirement = Goal::LapTime,
+          .requirementParameter = 5007},
+         FormatText("Ride a lap in 1:23.45 to unlock: %s", GetBuiltInRider(30)->GetName()),
+         "Extreme 600 rider",
+         FormatText("Unlocked: %s", GetBuiltInRider(30)->GetName())},
+        {{.reward = Goal::Difficulty,
+          .rewardParameter = 4,
+          .requirement = Goal::ChampionshipPosition,
+          .requirementParameter = Goal::anyPosition},
+         "Complete a championship to unlock: Legend",
+         "Legend",
+         "Unlocked: Legend"},
+        {{.reward = Goal::Video, .rewardParameter = 1, .requirement = Goal::Seed, .requirementParameter = 50},
+         "Be seeded 50 or better to unlock: Unknown Video? in the video list",
+         "Unknown Video?",
+         "Unlocked: Unknown Video? in the video list"},
+    };
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ(c.goal.Describe(true), c.description);
+        EXPECT_EQ(c.goal.DescribeShort(), c.name);
+        EXPECT_EQ(c.goal.DescribeUnlock(player), c.news);
+    }
+    GetPlayerProfile(1).signedIn = true;
+    EXPECT_EQ(cases[2].goal.DescribeUnlock(player), "Ann has unlocked: Legend");
+    EXPECT_EQ(Goal().DescribeUnlock(player), "");
 }

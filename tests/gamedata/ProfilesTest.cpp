@@ -1,5 +1,6 @@
 #include "SavedGames.h"
 #include "UseRecords.h"
+#include "gamedata/TextIds.h"
 
 #include <chrono>
 #include <filesystem>
@@ -245,15 +246,16 @@ TEST_F(Profiles, SignInByTheRules)
         EXPECT_EQ(ActivePlayers().size(), c.allowed ? c.players.size() : 0);
     }
 
-    EXPECT_STREQ(GetPlayerProfile(0).record.name, "1");
-    EXPECT_STREQ(GetPlayerProfile(3).record.name, "2");
+    const std::string guest = LookupText(textGuest);
+    EXPECT_EQ(GetPlayerProfile(0).record.name, guest + "1");
+    EXPECT_EQ(GetPlayerProfile(3).record.name, guest + "2");
     GetPlayerProfile(3).record.rumble = 9;
     AutoSaveSettingsAndProfiles();
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(base / "save"), {}), 3)
         << "guests are not saved";
 
     ExecuteConfigLine("load/do_save = false");
-    EXPECT_STREQ(SignIn("").record.name, "") << "a single guest has no number";
+    EXPECT_EQ(SignIn("").record.name, guest) << "a single guest has no number";
 }
 
 TEST_F(Profiles, CanBeCopiedAndDeleted)
@@ -314,6 +316,8 @@ TEST_F(Profiles, AreListed)
     EXPECT_EQ(profiles.names[1], "P1150");
     EXPECT_EQ(profiles.names[2], "P1000");
 
-    const std::vector<std::string> taken = {"", "1", "x"};
-    EXPECT_EQ(ProposeProfileName(taken), "2");
+    std::vector<std::string> taken;
+    const std::string first = ProposeProfileName(taken);
+    taken = {first + "1", first, "x"};
+    EXPECT_EQ(ProposeProfileName(taken), first + "2");
 }
