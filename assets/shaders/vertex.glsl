@@ -161,11 +161,12 @@ void Lit()
     colour[0] = vec4(Light(inNormal), 1.0);
 }
 
+// With highlights that the render state adds.
 void Specular()
 {
     Lit();
     vec3 halfway = normalize(normalize(eye - point) + lightDirection);
-    colour[1] = vec4(pow(max(dot(inNormal, halfway), 0.0), 16.0));
+    colour[1] = vec4(diffuse * pow(max(dot(inNormal, halfway), 0.0), 16.0), 1.0);
 }
 
 // ---- Bikes and riders ----------------------------------------------------------------------------------------

@@ -257,7 +257,7 @@ static void SendEnding(const DrawState& state)
     const bool test = reference != 0;
     SetEndingConstants({channel(16), channel(8), channel(0), state.fog ? 1.0f : 0.0f,
                         test && !state.alphaBelow ? reference : 0.0f,
-                        test && state.alphaBelow ? reference : 256.0f, 0, 0});
+                        test && state.alphaBelow ? reference : 256.0f, state.highlights ? 1.0f : 0.0f, 0});
 }
 
 static void SendState(const DrawState& state)

@@ -317,6 +317,7 @@ struct DrawState
     bool writeColour = true, writeAlpha = true;
     bool alphaBelow = false;    ///< the alpha test passes below the reference instead of at and above it
     uint8_t alphaReference = 0; ///< 0: no alpha test
+    bool highlights = false;    ///< adds the vertex program's second colour
     bool fog = false;       ///< blends towards fogColour by the vertex program's fog factor, 1 being clear
     uint32_t fogColour = 0; ///< 0xRRGGBB
     Blend blend;

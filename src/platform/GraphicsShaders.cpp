@@ -53,14 +53,14 @@ void main()
 }
 )";
 
-// The same for pixel programs. The ending tests alpha, then lays fog over the colour.
+// The same for pixel programs. The ending tests alpha, adds highlights, then lays fog over the colour.
 static constexpr char pixelPreamble[] = R"(#version 330 core
 in vec4 colour[2];
 in float fog;
 in vec4 place[4];
 uniform sampler2D stage0, stage1, stage2, stage3;
 uniform vec4 pixelConstants[32];
-uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below
+uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below, highlights on
 #define c pixelConstants
 
 out vec4 result;
@@ -73,6 +73,7 @@ void main()
     float alpha = floor(result.a * 255.0 + 0.5);
     if (alpha < ending[1].x || alpha >= ending[1].y)
         discard;
+    result.rgb = min(result.rgb + colour[1].rgb * ending[1].z, 1.0);
     result.rgb = mix(ending[0].rgb, result.rgb, ending[0].a != 0.0 ? fog : 1.0);
 }
 )";

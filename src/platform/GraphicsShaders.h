@@ -10,7 +10,7 @@ void UseProgram(const Shader& vertex, const Shader& pixel);
 
 /// Half a pixel in x and y, then the size of a pixel for points; zero for other shapes.
 void SetScreenConstants(const float (&values)[4]);
-/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not.
+/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not, highlights on.
 void SetEndingConstants(const float (&values)[8]);
 
 /// The context is gone, and every program with it.

@@ -62,7 +62,8 @@ public:
 
 // The settings
 
-/// What the device may use, and how.
+/// What the device may use, and how. Some ask for what every card does today, such as "dx/hardware_tnl" and
+/// "dx/vertex_shader": others read them, but this engine draws the same way.
 struct DeviceSettings
 {
     IntTweakVariable adapter{"dx/adapter", 0, 0, 42};

@@ -73,6 +73,7 @@ static void Decode()
                  : current & PointFill ? platform::Fill::Points
                                        : platform::Fill::Solid;
     state.stencil.on = current & StencilTest;
+    state.highlights = current & SpecularOn;
     state.fog = fogActive && !(current & NoFog);
     state.writeColour = !(current & NoColourWrite);
     state.writeAlpha = !(current & NoAlphaWrite);

@@ -18,7 +18,7 @@ enum RenderStateBit : uint32_t
     PointFill = 0x8,
     FullMipFilter = 0x10, ///< blends between the levels of a texture
     StencilTest = 0x20,
-    SpecularOn = 0x40,
+    SpecularOn = 0x40, ///< adds the highlights of lit shapes
     NoClipping = 0x80,
     NoFog = 0x100,
     NoDithering = 0x200,

@@ -234,3 +234,31 @@ TEST_F(Stages, TheSunLightsWhatFacesIt)
         EXPECT_COLOUR(25, 5, 0x400000) << doubled;
     }
 }
+
+/// The viewer stands where the light comes from.
+TEST_F(Stages, HighlightsAreAddedWhereTheWordAsksForThem)
+{
+    LitVertex vertices[4];
+    for (int i = 0; i < 4; ++i)
+        vertices[i] = {{float(i % 2 * 10), float(i / 2 * 10), 0}, {0, 0, -1}, {}};
+    const platform::Buffer buffer = CreateDeviceVertexBuffer(std::as_bytes(std::span(vertices)));
+    Texture black(MakePicture(1, {0xFF000000}));
+    Draw(
+        [&]
+        {
+            SetCameraView({5, 5, -1000}, {5, 5, 0}, {0, 1, 0});
+            SetViewMatrix({});
+            SetDirectionalLight({0, 0, 1}, {1, 0.5f, 0}, {});
+            SetStreams(buffer, sizeof(LitVertex), nullptr);
+            Texture* const textures[] = {&black};
+            for (uint32_t highlights : {0u, uint32_t(SpecularOn)})
+            {
+                SetWorldFromFrame({{}, {highlights ? 20.0f : 0.0f, 0, 0}});
+                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1) | highlights,
+                                 SHADER_SPECULAR);
+                DrawTriangleStrip(0, 2);
+            }
+        });
+    EXPECT_COLOUR(5, 5, 0);
+    EXPECT_COLOUR(25, 5, 0xFF8000);
+}
