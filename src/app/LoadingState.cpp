@@ -1,5 +1,6 @@
 #include "app/LoadingState.h"
 
+#include "core/GameState.h"
 #include "core/Heap.h"
 #include "files/Archives.h"
 #include "files/Channels.h"
@@ -67,7 +68,7 @@ static void DrawLoading()
     DeviceFlags |= PresentNow;
 }
 
-void EnterLoadingState(const MainMode& mode)
+static void Enter(const MainMode& mode)
 {
     target = mode;
     startTime = platform::Milliseconds();
@@ -76,4 +77,9 @@ void EnterLoadingState(const MainMode& mode)
     CurrentUpdate = UpdateLoading;
     CurrentDraw = DrawLoading;
     SetGameStateFlags(mode.flags == InRace ? InLoading | LoadingRace : InLoading);
+}
+
+void InstallLoadingState()
+{
+    EnterLoadingState = Enter;
 }

@@ -84,6 +84,7 @@ void InitGame(const std::string& programFolder)
 
     // From here on memory belongs to the running mode and goes with it.
     BeginHeapScope(GetGlobalHeap());
+    InstallLoadingState();
     RestartFrameSchedule(platform::Ticks());
     EnterSplashSequence(true);
 }

@@ -7,6 +7,8 @@ StateFunction LastUpdatedDraw = nullptr;
 bool ActiveFlag = true;
 void (*SetActive)(bool active) = [](bool active) { ActiveFlag = active; };
 
+void (*EnterLoadingState)(const MainMode& mode) = nullptr;
+
 int32_t StepCounter = 0;
 int32_t FrameCounter = 0;
 int32_t FocusLossCountdown = 0;

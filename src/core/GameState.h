@@ -31,6 +31,17 @@ enum GameStateFlag : uint32_t
     ShowingReplay = 0x10,
 };
 
+/// One of the program's main modes.
+struct MainMode
+{
+    StateFunction load = nullptr; ///< builds it out of files, which may take seconds
+    StateFunction update = nullptr;
+    StateFunction draw = nullptr;
+    uint32_t flags = 0; ///< the mode word while it runs: InRace, InFrontend or 0
+};
+/// Leaves the running mode by way of the loading screen (src/app/). Everything that it made with NewInScope ends.
+extern void (*EnterLoadingState)(const MainMode& mode);
+
 uint32_t GetGameStateFlags();
 /// The word before its last change.
 uint32_t GetPreviousGameStateFlags();

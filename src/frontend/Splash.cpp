@@ -49,8 +49,9 @@ struct SplashState
 static SplashState splash;
 static int captionBlink = 0;
 
-static void LoadCards()
+static void LoadSplash()
 {
+    splash = {};
     for (TitleCard& card : cards)
         for (int i = 0; i < 4; ++i)
         {
@@ -66,13 +67,7 @@ static bool SkipPressed()
                        [](const Input& input) { return input.pressed & (ButtonSelect | ButtonStart); });
 }
 
-static void EndCard()
-{
-    if (splash.card + 1 == cards.size())
-        EnterSplashSequence(true); // neither menus nor races exist yet
-    else
-        splash = {.card = splash.card + 1};
-}
+static void DrawSplash();
 
 static void UpdateSplash()
 {
@@ -88,8 +83,12 @@ static void UpdateSplash()
 
     if (!splash.skipping)
         captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
-    if (splash.fade == 0 && splash.darkFrames > darkFramesBetweenCards)
-        EndCard();
+    if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
+        return;
+    if (splash.card + 1 < cards.size())
+        splash = {.card = splash.card + 1};
+    else // neither menus nor races exist yet
+        EnterLoadingState({LoadSplash, UpdateSplash, DrawSplash, InFrontend});
 }
 
 static void DrawCard(const TitleCard& card, int fade)
@@ -133,8 +132,9 @@ void EnterSplashSequence(bool whole)
     CloseArkArchive();
     EndHeapScope(GetGlobalHeap());
     BeginHeapScope(GetGlobalHeap());
-    LoadCards();
-    splash = {.card = whole ? 0 : cards.size() - 1};
+    LoadSplash();
+    if (!whole)
+        splash.card = cards.size() - 1;
     CurrentUpdate = UpdateSplash;
     CurrentDraw = DrawSplash;
     SetGameStateFlags(0);
