@@ -22,19 +22,20 @@ protected:
         CurrentUpdate = CurrentDraw = nullptr;
     }
 
-    /// Steps and draws until the picture is dark again after a card has been seen; returns the steps.
-    int StepsOfCard()
+    /// Steps and draws until a card has come and gone, and returns the steps. A player may press a button when
+    /// the card is fully lit.
+    int StepsOfCard(int pressingPlayer = -1)
     {
         bool seen = false;
         for (int steps = 1; steps < 2000; ++steps)
         {
+            if (pressingPlayer >= 0)
+                PlayerInputs[size_t(pressingPlayer)].pressed = steps == 40 ? ButtonSelect : 0;
             CurrentUpdate();
             LastUpdatedDraw = CurrentDraw;
             BeginRenderFrame(true);
-            PlayerInputs[0].pressed = 0;
             Keep(platform::BackBuffer());
-            const bool light =
-                (Pixel(Size / 2, Size / 2) & 0xFFFFFF) != 0 || (Pixel(Size / 4, Size / 2) & 0xFFFFFF) != 0;
+            const bool light = IsLight();
             seen |= light;
             if (ended || (seen && !light))
                 return steps;
@@ -42,21 +43,25 @@ protected:
         return -1;
     }
 
+    bool IsLight() const
+    {
+        for (int i = 0; i < Size * Size; ++i)
+            if ((Pixel(i % Size, i / Size) & 0xF0F0F0) != 0)
+                return true;
+        return false;
+    }
+
     static inline bool ended = false;
 };
 
 TEST_F(SplashTest, CardsEndByThemselvesOrByAButton)
 {
-    PlayerInputs[0].pressed = ButtonSelect;
-    const int legal = StepsOfCard();
-    EXPECT_GT(legal, 180) << "nobody skips the legal notice";
-    const int publisher = StepsOfCard();
-    EXPECT_GT(publisher, 180);
-    PlayerInputs[3].pressed = ButtonSelect;
-    EXPECT_LT(StepsOfCard(), 60) << "any player may skip the studio's card";
-    PlayerInputs[3].pressed = 0;
+    EXPECT_GT(StepsOfCard(0), 180) << "nobody skips the legal notice";
+    EXPECT_GT(StepsOfCard(), 180);
+    EXPECT_LT(StepsOfCard(3), 80) << "any player may skip the studio's card";
+    EXPECT_FALSE(ended);
     EXPECT_GT(StepsOfCard(), 600);
     for (int i = 0; i < 10 && !ended; ++i)
-        StepsOfCard();
+        CurrentUpdate(), CurrentDraw();
     EXPECT_TRUE(ended);
 }
