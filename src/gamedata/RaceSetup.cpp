@@ -148,6 +148,7 @@ static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEnt
     entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
     entry.ClampSetup(BikeSetup());
     entry.meshName.Set("none");
+    entry.rider = nullptr;
     if (rider)
         rider->FillRaceEntry(entry, garageEntry, true);
     return entry;
