@@ -13,7 +13,8 @@ template <class Number, size_t Count>
 static std::array<Number, Count> ReadNumbers(std::span<const std::byte> bytes)
 {
     std::array<Number, Count> numbers{};
-    std::memcpy(numbers.data(), bytes.data(), std::min(bytes.size(), sizeof numbers));
+    std::copy_n(bytes.begin(), std::min(bytes.size(), sizeof numbers),
+                std::as_writable_bytes(std::span(numbers)).begin());
     return numbers;
 }
 
