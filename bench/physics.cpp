@@ -32,9 +32,14 @@ static uint64_t Hash(uint64_t hash, const void* data, size_t size)
     return hash;
 }
 
-/// Microseconds of one tick, the middle one of all. Prints a line for every tenth of a second of the first
-/// bike.
-static double Run(int bikeCount, bool table)
+struct Result
+{
+    double microseconds; ///< of one tick, the middle one of all
+    uint64_t hash;       ///< of all bikes at the end
+};
+
+/// Rides for a minute. `table` prints a line for every tenth of a second of the first bike.
+static Result Run(int bikeCount, bool table)
 {
     BikeStand stand(ground);
     for (int i = 0; i < bikeCount; ++i)
@@ -70,7 +75,7 @@ static double Run(int bikeCount, bool table)
     if (!table)
         std::printf("%2d bikes  %7.1f us a tick   slowest %7.1f   hash %016llx   %d fell\n", bikeCount,
                     times[times.size() / 2], times.back(), (unsigned long long)hash, fallen);
-    return times[times.size() / 2];
+    return {times[times.size() / 2], hash};
 }
 
 int main(int argc, char** argv)
@@ -81,8 +86,11 @@ int main(int argc, char** argv)
         Run(1, true);
         return 0;
     }
-    const double one = Run(1, false), five = Run(5, false), twenty = Run(20, false);
+    const Result one = Run(1, false), five = Run(5, false), twenty = Run(20, false);
+    if (Run(5, false).hash != five.hash)
+        std::puts("DIFFERENT: the same bikes rode another way after other work");
     std::printf(
         "a bike among 5 costs %.2f and among 20 %.2f of one alone (aim: 1); 20 bikes: %.1f us (aim: 75)\n",
-        five / 5 / one, twenty / 20 / one, twenty);
+        five.microseconds / 5 / one.microseconds, twenty.microseconds / 20 / one.microseconds,
+        twenty.microseconds);
 }

@@ -102,8 +102,7 @@ void GPBike::FindGround(float h)
         wheelContactCount = 0;
 }
 
-/// The grip of a wheel on its ground, by the weather, the suspension and how true to life the player wants
-/// it.
+/// The grip of a wheel on its ground, by weather, suspension and how true to life the player wants it.
 float GPBike::FrictionFactor(int wheel) const
 {
     const BikeEntry& entry = owner.entry;

@@ -85,7 +85,7 @@ struct BikeModelTweaks
         FloatTweakVariable backSlideForceMax{"bike/data/wheels/BackSlideForceMax", 0, 0, 100};
         FloatTweakVariable backDriveForceMax{"bike/data/wheels/BackDriveForceMax", 0, 0, 100};
         FloatTweakVariable backBrakeForceMax{"bike/data/wheels/BackBrakeForceMax", 0, 0, 100};
-        FloatTweakVariable frontReactionScale{"bike/data/wheels/FrontReactionScale", 0, 0, 1};
+        FloatTweakVariable frontReactionScale{"bike/data/wheels/FrontReactionScale", 0, 0, 1}; ///< no effect
         FloatTweakVariable backReactionScale{"bike/data/wheels/BackReactionScale", 0, 0, 1};
         FloatTweakVariable crashFriction{"bike/data/wheels/crashfriction", 1, 0, 10}; ///< no effect
     } wheels;
@@ -232,7 +232,7 @@ struct BikeModelTweaks
         FloatTweakVariable reverseForce{"bike/data/gearbox/ReverseForce", 0, 0, 100};
         FloatTweakVariable minAcc{"bike/data/gearbox/minacc", 0.01f, 0, 1};
         FloatTweakVariable maxAngle{"bike/data/gearbox/maxangle", 10, 0, 90};
-        FloatTweakList<20> clutch{"bike/data/gearbox/clutch/BinData", 0, 1};
+        FloatTweakList<20> clutch{"bike/data/gearbox/clutch/BinData", 0, 1};             ///< no effect
         FloatTweakVariable clutchMin{"bike/data/gearbox/clutch/BinDataMin", 0.1f, 0, 1}; ///< no effect
         FloatTweakVariable clutchMax{"bike/data/gearbox/clutch/BinDataMax", 1, 0, 1};    ///< no effect
     } gearbox;
@@ -341,8 +341,8 @@ struct BikeModelTweaks
         FloatTweakVariable brakeMin{"bike/data/wobble/brakemin", -5};
         FloatTweakVariable brakeScale{"bike/data/wobble/brakescale", 2};
         FloatTweakVariable brakeMax{"bike/data/wobble/brakemax", 10};
-        FloatTweakVariable magnitude{"bike/data/wobble/Mag", 0, 0, 5};
-        FloatTweakVariable frequency{"bike/data/wobble/Freq", 3, 0, 10};
+        FloatTweakVariable magnitude{"bike/data/wobble/Mag", 0, 0, 5};   ///< no effect
+        FloatTweakVariable frequency{"bike/data/wobble/Freq", 3, 0, 10}; ///< no effect
     } wobble;
 
     struct
@@ -368,6 +368,7 @@ struct BikeModelTweaks
         FloatTweakVariable smoothing{"bike/data/actualacc/smoothing", 0.9f, 0, 1};
     } actualAcc;
 
+    /// Without effect.
     struct
     {
         FloatTweakVariable minSideForce{"bike/data/jitter/minsideforce", 5, 0, 20};
@@ -384,7 +385,7 @@ struct BikeModelTweaks
 
     struct
     {
-        FloatTweakVariable width{"bike/data/coll/width", 0.0f};
+        FloatTweakVariable width{"bike/data/coll/width", 0.0f}; ///< no effect
         FloatTweakVariable length{"bike/data/coll/length", 0.0f};
         FloatTweakVariable height{"bike/data/coll/height", 0.0f}; ///< no effect
     } collision;

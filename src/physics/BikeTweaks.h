@@ -118,14 +118,14 @@ struct BikeTweaks
     struct
     {
         FloatTweakVariable decrease{"bike/enginetemp/decrease", 0.99998f, 0, 1};
-        FloatTweakVariable decrease2{"bike/enginetemp/decrease2", 0.99995f, 0, 1};
+        FloatTweakVariable decrease2{"bike/enginetemp/decrease2", 0.99995f, 0, 1}; ///< no effect
         FloatTweakVariable minRevs{"bike/enginetemp/minrevs", 6000, 0, 20000};
-        FloatTweakVariable increase{"bike/enginetemp/incrate", 0.0133f, 0, 0.1f};
+        FloatTweakVariable increase{"bike/enginetemp/incrate", 0.0133f, 0, 0.1f}; ///< no effect
         FloatTweakVariable min{"bike/enginetemp/min", 0, 0, 100};
-        FloatTweakVariable cold{"bike/enginetemp/cold", 10, 0, 100};
+        FloatTweakVariable cold{"bike/enginetemp/cold", 10, 0, 100}; ///< no effect
         FloatTweakVariable critical{"bike/enginetemp/critical", 50, 0, 100};
         FloatTweakVariable max{"bike/enginetemp/max", 60, 0, 100};
-        FloatTweakVariable accelModifier{"bike/enginetemp/AccelModifier", 1, 0, 5};
+        FloatTweakVariable accelModifier{"bike/enginetemp/AccelModifier", 1, 0, 5}; ///< no effect
     } engineTemperature;
 
     /// What a rider's input passes through.

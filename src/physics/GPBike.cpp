@@ -112,13 +112,13 @@ GPBikeState GPBike::SaveState()
     return s;
 }
 
-/// Whether every float from `first` on, `count` of them, is finite.
-static bool AreFinite(const void* first, size_t count)
+/// Looks at everything behind the vehicle's part. The whole numbers there are small, and read as finite too.
+static bool IsFinite(const GPBikeState& state)
 {
-    for (size_t i = 0; i < count; ++i)
+    for (size_t at = sizeof state.vehicle; at < sizeof state; at += 4)
     {
         float value;
-        std::memcpy(&value, static_cast<const std::byte*>(first) + 4 * i, 4);
+        std::memcpy(&value, reinterpret_cast<const std::byte*>(&state) + at, 4);
         if (!std::isfinite(value))
             return false;
     }
@@ -127,9 +127,7 @@ static bool AreFinite(const void* first, size_t count)
 
 bool GPBike::LoadState(const GPBikeState& s)
 {
-    // The whole numbers among the bike's own words are small, and read as finite too.
-    constexpr size_t ownWords = (sizeof(s) - sizeof(s.vehicle)) / 4;
-    if (!AreFinite(&s.wheels, ownWords) || !cVehicle::LoadState(s.vehicle))
+    if (!IsFinite(s) || !cVehicle::LoadState(s.vehicle))
         return false;
     for (int i = 0; i < 2; ++i)
         wheels[i].LoadState(s.wheels[i]);

@@ -2,8 +2,8 @@
 // The motorcycle. A rigid body on two sprung wheels that leans because its rider steers, and turns because it
 // leans.
 //
-//     BikeOwner      what the race tells the physics, and gets back          BikeOwner.h
-//     BikePhysics    makes a bike, takes its rider's input, places it        BikePhysics.h
+//     BikeOwner      what the race tells the physics, and gets back         BikeOwner.h
+//     BikePhysics    makes a bike, takes its rider's input, places it       BikePhysics.h
 //     BikeHandling   the numbers by which it rides                          BikeHandling.h
 //     GPBike         its state; contacts, crashes and controls              GPBike.cpp, BikeControls.cpp
 //     BikeDynamics   the forces of a sub-step, step by step                 BikeDynamics.h
@@ -87,8 +87,7 @@ public:
     BikeHandling handling;
     std::array<GPBikeWheel, 2> wheels; ///< front, rear
 
-    // Controls beyond those of every vehicle; brakes from 0 to 1, the rider's weight from -1 back to 1
-    // forward
+    // Controls beyond those of every vehicle: brakes from 0 to 1, the rider's weight from -1 (back) to 1
 
     float frontBrakeTarget = 0, frontBrake = 0;
     float backBrakeTarget = 0, backBrake = 0;

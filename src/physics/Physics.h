@@ -10,6 +10,7 @@
 //     Contact      where two shapes touch                 Contacts.h
 //     PhysObj      a game object's place in the world     PhysicsObject.h
 //     cVehicle     a body with an engine and a gearbox    Vehicle.h, Gearbox.h, Wheel.h
+//     GPBike       the motorcycle                         BikePhysics.h first
 //
 // Rules of the house:
 // - Same inputs, same bits: replays and ghosts hold only what the riders did. So no clock, no address and no
