@@ -29,6 +29,8 @@ enum GameStateFlag : uint32_t
     InLoading = 4,
     LoadingRace = 8,
     ShowingReplay = 0x10,
+    Paused = 0x80,
+    Leaving = 0x100,
 };
 
 /// One of the program's main modes.

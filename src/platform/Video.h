@@ -17,8 +17,8 @@ public:
     using Source = std::function<size_t(int64_t position, std::span<std::byte> bytes)>;
 
     Video();
-    /// `size` counts the file's bytes. The video stays closed when the file is damaged, or when its pictures are
-    /// wider or higher than `largestSide`; `error` then says what is wrong.
+    /// `size` counts the file's bytes. The video stays closed when the file is damaged, or when its pictures
+    /// are wider or higher than `largestSide`; `error` then says what is wrong.
     Video(Source source, int64_t size, int largestSide, std::string* error = nullptr);
     Video(Video&&) noexcept;
     Video& operator=(Video&&) noexcept;
@@ -29,10 +29,11 @@ public:
     int Height() const { return height; }
     int FrameCount() const { return frameCount; }
 
-    /// Goes on to the next picture. False when it is damaged or when there is none; the one before then stays.
+    /// Goes on to the next picture. False when it is damaged or when there is none; the one before then
+    /// stays.
     bool DecodeFrame();
-    /// The picture in 16 bits a pixel: red 5, green 6, blue 5 from the highest bit down. `pitch` counts bytes from
-    /// one row to the next.
+    /// The picture in 16 bits a pixel: red 5, green 6, blue 5 from the highest bit down. `pitch` counts bytes
+    /// from one row to the next.
     void CopyPicture(std::span<std::byte> pixels, int pitch) const;
     /// The first picture is the next one again.
     void Rewind();

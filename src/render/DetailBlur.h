@@ -1,12 +1,13 @@
 #pragma once
-// The grain of the road blurs along the way that the camera moves. A track brings pictures of its grain that are
-// already blurred, one for each of up to 64 directions over half a turn. The two nearest are mixed, with the sharp one among
-// them while the camera is slow, into a target that the road shows in place of its own detail texture. The target is
-// drawn an eighth at a time, and not in every frame: the frame skipper in src/view/ decides.
+// The grain of the road blurs along the way that the camera moves. A track brings pictures of its grain that
+// are already blurred, one for each of up to 64 directions over half a turn. The two nearest are mixed, with
+// the sharp one among them while the camera is slow, into a target that the road shows in place of its own
+// detail texture. The target is drawn an eighth at a time, and not in every frame: the frame skipper
+// (FrameSkipper.h) decides.
 //
 //     const Blur blur = FindBlur(motion);
-//     if (!skipper.CanSkipDetailBlur(blur.angle, blur.amount))
-//         track.detailBlur.RenderDetailBlur(blur, skipper.frame, skipper.detailBlurInvalid);
+//     if (!skipper.CanSkipDetailBlur(camera, blur.angle, blur.amount))
+//         track.detailBlur.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
 
 #include "core/Maths.h"
 #include "render/Texture.h"
@@ -38,8 +39,9 @@ class DetailBlur
 public:
     static constexpr int MostDirections = 64;
 
-    /// Reads "PATH.detail_blur" and "PATH.detail_color" and takes the place of the marked texture among the track's.
-    /// Does nothing for a track without them, with several views or with "display/detail_blur/on" off.
+    /// Reads "PATH.detail_blur" and "PATH.detail_color" and takes the place of the marked texture among the
+    /// track's. Does nothing for a track without them, with several views or with "display/detail_blur/on"
+    /// off.
     void LoadDetailTextures(const std::string& path, std::span<Texture*> trackTextures);
 
     /// `frame` counts drawn frames; `all` draws the whole target at once.

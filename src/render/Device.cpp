@@ -7,6 +7,7 @@
 #include "platform/Window.h"
 #include "render/Batch.h"
 #include "render/Capabilities.h"
+#include "render/FrameSkipper.h"
 #include "render/PictureCheats.h"
 #include "render/PostEffects.h"
 #include "render/Screenshots.h"
@@ -20,7 +21,6 @@
 using platform::PixelFormat;
 
 uint32_t DeviceFlags = 0;
-void (*FrameDrawnHook)() = nullptr;
 
 static platform::GraphicsMode savedMode; ///< for the day when the device is lost
 static std::unique_ptr<RenderTarget> customTarget;
@@ -410,6 +410,5 @@ void BeginRenderFrame(bool presentAtOnce)
     else
         DeviceFlags |= PresentPending;
     ++FrameCounter;
-    if (FrameDrawnHook)
-        FrameDrawnHook();
+    FxAmortizer::Instance().CountFrame();
 }

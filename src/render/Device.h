@@ -41,9 +41,6 @@ inline void RequestScreenshot()
     DeviceFlags |= DeviceGrab;
 }
 
-/// Called after each drawn frame; src/view/ counts there.
-extern void (*FrameDrawnHook)();
-
 /// The part of the target that is drawn into, as fractions of it.
 void SetViewportRect(float x, float y, float width, float height);
 struct ViewportRect

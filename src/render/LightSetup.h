@@ -1,9 +1,9 @@
 #pragma once
-// The light of bikes, riders, their visors and windscreens: that of the place where they stand, and the surroundings
-// that they mirror.
+// The light of bikes, riders, their visors and windscreens: that of the place where they stand, and the
+// surroundings that they mirror.
 //
-//     LightSetup::Instance().SetupRiderLighting({.position = rider.position, .shine = 0.4f, .reflection = 0.2f});
-//     mesh.DrawSkinned(...);     // also the next meshes, until the frame ends or somebody sets another BindHook
+//     LightSetup::Instance().SetupRiderLighting({.position = place, .shine = 0.4f, .reflection = 0.2f});
+//     mesh.DrawSkinned(...);     // and the next ones, until the frame ends or BindHook is set anew
 
 #include "core/Singleton.h"
 #include "render/RadiosityMap.h"

@@ -1,7 +1,7 @@
 #pragma once
-// What the cheats of core/Cheats.h do to the picture: the finished one is redrawn as a cartoon, a sketch, a mosaic
-// and so on, and in cartoons bikes and riders have ink edges. That takes pixel shaders and the scene in a target of
-// its own; where they are missing, a notice on the screen says so.
+// What the cheats of core/Cheats.h do to the picture: the finished one is redrawn as a cartoon, a sketch, a
+// mosaic and so on, and in cartoons bikes and riders have ink edges. That takes pixel shaders and the scene
+// in a target of its own; where they are missing, a notice on the screen says so.
 
 #include "render/Batch.h"
 #include "render/Texture.h"

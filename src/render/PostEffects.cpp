@@ -95,18 +95,13 @@ void CaptureReflection()
 
 void CreateSharedTargets()
 {
-    const auto make = [](int width, int height, bool depth, bool mipmapped)
+    const auto make = [](int width, int height, bool depth)
     {
         const int largest = textureSettings.maxsize;
-        return std::make_unique<RenderTarget>(RenderTargetLayout{.width = std::min(width, largest),
-                                                                 .height = std::min(height, largest),
-                                                                 .mainDepth = depth,
-                                                                 .mipmapped = mipmapped});
+        return std::make_unique<RenderTarget>(RenderTargetLayout{
+            .width = std::min(width, largest), .height = std::min(height, largest), .mainDepth = depth});
     };
-    sharedTargets.reflection = make(256, 512, !dx.noCustomZbuffer, false);
-    sharedTargets.detail = make(512, 512, false, detailBlurOn);
-    sharedTargets.detail->flags |= TextureWrapU | TextureWrapV | TextureGenerated | TextureSharp;
-    sharedTargets.sceneCopy = make(64, 128, false, false);
+    sharedTargets = {make(256, 512, !dx.noCustomZbuffer), make(512, 512, false), make(64, 128, false)};
 }
 
 // From the scene's target to the back buffer

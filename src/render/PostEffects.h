@@ -1,7 +1,7 @@
 #pragma once
-// The end of a frame. With "vmode/multisamples" at "special" the scene is drawn into a target of its own. From
-// there it goes to the back buffer, view by view: tinted, with a share of the frame before, shaking in the heat
-// (HeatHaze.h), glowing (Bloom.h), with film grain, or the way a cheat wants it (PictureCheats.h).
+// The end of a frame. With "vmode/multisamples" at "special" the scene is drawn into a target of its own.
+// From there it goes to the back buffer, view by view: tinted, with a share of the frame before, shaking in
+// the heat (HeatHaze.h), glowing (Bloom.h), with film grain, or the way a cheat wants it (PictureCheats.h).
 //
 //     ViewPassRecord& record = AddViewPassRecord();   // for each view, before it is drawn
 //     ...                                             // the scene
@@ -54,7 +54,7 @@ void DrawTargetPass(Texture& picture, uint32_t stageBytes);
 struct SharedTargets
 {
     std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
-    std::unique_ptr<RenderTarget> detail;    ///< the grain of the road (DetailBlur.h); liveries, out of races
+    std::unique_ptr<RenderTarget> canvas;     ///< 512 x 512: liveries are painted there
     std::unique_ptr<RenderTarget> sceneCopy; ///< small: what bikes mirror and drops on the lens bend
 };
 extern SharedTargets sharedTargets;

@@ -1,6 +1,6 @@
 #pragma once
-// The light that a track throws back, painted from above: a picture in DXT1 blocks that bikes and riders look up where
-// they stand. Its blocks all have four colours, whatever their order, and are read without rounding.
+// The light that a track throws back, painted from above: a picture in DXT1 blocks that bikes and riders look
+// up where they stand. Its blocks all have four colours, whatever their order, and are read without rounding.
 
 #include "core/Maths.h"
 #include "render/RenderState.h"
@@ -20,8 +20,8 @@ public:
     bool IsThere() const { return !blocks.empty() && bounds.scaleX != 0; }
     const LightMapPlace& Bounds() const { return bounds; }
 
-    /// Channels from 0 to 255, 128 being neutral; that is also what a place has without a map. Beyond the edge the
-    /// light is that of the edge.
+    /// Channels from 0 to 255, 128 being neutral; that is also what a place has without a map. Beyond the
+    /// edge the light is that of the edge.
     LightColour Sample(const Vector3& position) const;
 
 private:

@@ -13,8 +13,8 @@
 /// Makes room for a picture, which goes with the current heap scope.
 void InitVideoPlayer();
 
-/// Closes the one before. A video that is missing, damaged or larger than 1024 x 1024 is named in the log and plays
-/// nothing.
+/// Closes the one before. A video that is missing, damaged or larger than 1024 x 1024 is named in the log and
+/// plays nothing.
 void OpenVideo(std::string_view path, bool loop);
 void CloseVideo();
 bool IsVideoOpen();
@@ -25,5 +25,6 @@ void DecodeVideoFrame();
 /// The corners from the top left clockwise. The colour is neutral at half brightness.
 void DrawVideoFrame(const Vector3 (&corners)[4], uint32_t colour);
 
-/// Seconds until the video ends; below 0 for as long as its last picture has been standing. 0 without a video.
+/// Seconds until the video ends; below 0 for as long as its last picture has been standing. 0 without a
+/// video.
 float UpdateVideoTimeOffset();

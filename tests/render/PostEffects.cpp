@@ -172,8 +172,8 @@ TEST_F(PostEffects, BrightPlacesGlow)
     bloomDraw = true;
     scene.bloom.blurAmount = 1; // all thirteen places count the same
     Draw([] { Fill(0, 0, 32, 64, 0xFFFFFFFF); });
-    // In the quarter picture the places lie 2 texels apart; 6 of 13 are white where texel 9 begins, 5 at texel 10.
-    // They glow with (1 - 0.5) x 0.75 / (1 - 0.5).
+    // In the quarter picture the places lie 2 texels apart; 6 of 13 are white where texel 9 begins, 5 at
+    // texel 10. They glow with (1 - 0.5) x 0.75 / (1 - 0.5).
     EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.125f) / 13));
     EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (5 - 0.125f) / 13));
 
