@@ -6,8 +6,8 @@
 #include "physics/BikeTweaks.h"
 #include "physics/HandlingTweaks.h"
 
-constexpr float crawl =
-    0.13408335f; ///< metres per second; below it forces fade, so that a standing bike stands
+/// Metres per second. Below it forces fade, so that a standing bike stands.
+constexpr float crawl = 0.13408335f;
 
 /// How much of a force a bike at this speed feels.
 static float FadeAtRest(float speed)

@@ -127,7 +127,8 @@ static bool IsFinite(const GPBikeState& state)
 
 bool GPBike::LoadState(const GPBikeState& s)
 {
-    if (!IsFinite(s) || !cVehicle::LoadState(s.vehicle))
+    const bool knownKind = s.crashKind >= CrashKind::Told && s.crashKind <= CrashKind::Lean;
+    if (!IsFinite(s) || !knownKind || !cVehicle::LoadState(s.vehicle))
         return false;
     for (int i = 0; i < 2; ++i)
         wheels[i].LoadState(s.wheels[i]);

@@ -61,7 +61,7 @@ public:
     void Teleport(const Vector3& position, const Matrix3& rotation) override;
 
     GPBikeState SaveState();
-    /// Refuses a state that is not finite, and leaves the bike as it was.
+    /// Refuses a state that no bike can have, and leaves the bike as it was.
     bool LoadState(const GPBikeState& state);
 
     /// Throws the rider, unless another machine decides that.

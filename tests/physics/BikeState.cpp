@@ -162,6 +162,23 @@ TEST(BikeState, ARecordedMinuteRidesTheSameWayFromItsMiddle)
     }
 }
 
+TEST(BikeState, AForeignStateLeavesTheBikeAsItWas)
+{
+    BikeStand stand({.size = 400});
+    GPBike& bike = stand.Add("falkenried_fr4").body;
+    const GPBikeState good = bike.SaveState();
+    GPBikeState endless = good, unknown = good;
+    endless.leanAngle = INFINITY;
+    unknown.crashKind = CrashKind(6);
+    for (GPBikeState* bad : {&endless, &unknown})
+    {
+        bad->vehicle.body.position = {9, 9, 9};
+        EXPECT_FALSE(bike.LoadState(*bad));
+        const GPBikeState now = bike.SaveState();
+        EXPECT_EQ(std::memcmp(&now, &good, sizeof now), 0);
+    }
+}
+
 TEST(BikeState, TenMinutesOfNonsenseStayFinite)
 {
     BikeStand stand(Hills(600));
