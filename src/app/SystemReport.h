@@ -1,6 +1,5 @@
 #pragma once
-// What the log opens with, so that a player's file tells on which machine and with which settings the game
-// ran.
+// What the log opens with: a player's file tells on which machine and with which settings the game ran.
 
 /// The program, who runs it and where, and the machine.
 void WriteLogHeader();

@@ -106,8 +106,8 @@ private:
     const FormatArgument* Take();
 };
 
-/// The sub-conversions of a conversion, "(d)" in "%(d)s". They are kept as places and run where the text
-/// wants them.
+/// The sub-conversions of a conversion, "(d)" in "%(d)s". They are kept as places and run
+/// where the text wants them.
 struct Formatter::Pieces
 {
     Formatter places[4];

@@ -37,8 +37,8 @@ public:
     };
 };
 
-/// Formats into a buffer, cut at a character boundary where it ends. Returns the number of characters
-/// written.
+/// Formats into a buffer, cut at a character boundary where it ends.
+/// Returns the number of characters written.
 int FormatV(std::span<char> dest, const char* format, std::span<const FormatArgument> arguments);
 /// The same at any length.
 std::string FormatTextV(const char* format, std::span<const FormatArgument> arguments);

@@ -18,8 +18,8 @@ extern void (*SetActive)(bool active);
 
 extern int32_t StepCounter;  ///< steps since the start; seeds and replays count on it
 extern int32_t FrameCounter; ///< frames really drawn
-extern int32_t
-    FocusLossCountdown; ///< steps until the game's sound may come back after the window lost the focus
+/// Steps until the game's sound may come back after the window lost the focus.
+extern int32_t FocusLossCountdown;
 
 /// The mode word. Race, Frontend and Loading exclude each other; the rest is added.
 enum GameStateFlag : uint32_t

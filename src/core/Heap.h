@@ -6,8 +6,8 @@
 //     auto* track = NewInScope<Track>(name);   // may own ordinary containers: its destructor runs at the end
 //     EndHeapScope(GetGlobalHeap());           // track is gone
 //
-// Ordinary containers allocate with new and must not live on a scope heap without an owner made by
-// NewInScope.
+// Ordinary containers allocate with new and must not live on a scope heap without an owner made
+// by NewInScope.
 
 #include <cstddef>
 #include <cstdint>
@@ -87,8 +87,8 @@ T* NewInScope(Arguments&&... arguments)
     }
 }
 
-/// Ends an object made by NewInScope before its scope does. A base class must have a virtual destructor, as
-/// with delete.
+/// Ends an object made by NewInScope before its scope does.
+/// A base class must have a virtual destructor, as with delete.
 template <class T>
 void DeleteInScope(T* object)
 {

@@ -1,6 +1,6 @@
 #pragma once
-// Records filled from data scripts. A record type lists its fields once; a table of the same shape then fills
-// it:
+// Records filled from data scripts. A record type lists its fields once;
+// a table of the same shape then fills it:
 //
 //     static const ConceptList<TeamData> teamFields = ConceptList<TeamData>()
 //         .Add("name", &TeamData::name)

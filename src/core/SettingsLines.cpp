@@ -46,8 +46,8 @@ float GetTweakKindFactor(uint8_t kind)
     return factors[kind];
 }
 
-/// The end of a value: behind the closing bracket of a group, or at the blank behind a word. Null when there
-/// is neither.
+/// The end of a value: behind the closing bracket of a group, or at the blank behind a word.
+/// Null when there is neither.
 const char* FindValueEnd(const char* value)
 {
     if (*value == '[' || *value == '(')

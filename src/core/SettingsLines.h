@@ -17,8 +17,8 @@ class TweakVariable;
 
 /// Applies a value text to a variable, unless a command-line word has locked it.
 void ApplyTweakText(TweakVariable& variable, const char* value, bool fromFile);
-/// Executes one line. Unknown keys and lines without '=' change nothing; returns whether a variable was
-/// found.
+/// Executes one line. Unknown keys and lines without '=' change nothing;
+/// returns whether a variable was found.
 bool ExecuteConfigLine(const char* line, bool fromFile = false, bool lock = false);
 /// Executes a whole text, line by line, comments cut.
 void ExecuteConfigText(std::string_view text, bool fromFile = false);

@@ -164,8 +164,8 @@ size_t AppendText(std::span<char> dest, std::string_view source)
     return CopyText(dest.subspan(strnlen(dest.data(), dest.size())), source);
 }
 
-/// Puts other bytes in the place of some and moves the tail. Returns the change in bytes; 0 when there is no
-/// room.
+/// Puts other bytes in the place of some and moves the tail.
+/// Returns the change in bytes; 0 when there is no room.
 static int ReplaceBytes(std::span<char> text, size_t at, size_t count, std::string_view bytes)
 {
     const size_t tail = strnlen(text.data() + at + count, text.size() - at - count) + 1;

@@ -37,8 +37,8 @@ int Utf8ByteOffset(int index, const char* text);
 const char* Utf8FindChar(const char* text, int32_t codePoint);
 const char* Utf8FindLastChar(const char* text, int32_t codePoint);
 
-/// Copies what fits, cut at a character boundary, and terminates it. Returns the bytes written, terminator
-/// apart.
+/// Copies what fits, cut at a character boundary, and terminates it.
+/// Returns the bytes written, terminator apart.
 size_t CopyText(std::span<char> dest, std::string_view source);
 /// Appends what fits behind the text that `dest` holds.
 size_t AppendText(std::span<char> dest, std::string_view source);

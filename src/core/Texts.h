@@ -1,6 +1,6 @@
 #pragma once
-// Localised texts. An id names a table in its high 16 bits and an entry in its low 16; only table 0 is
-// loaded.
+// Localised texts. An id names a table in its high 16 bits and an entry in its low 16;
+// only table 0 is loaded.
 
 #include <cstddef>
 #include <cstdint>

@@ -31,8 +31,8 @@ public:
     virtual std::string GetRangeText() const { return {}; }
     /// The two ends between which the last annotated line blends.
     virtual void GetBlendTexts(std::string& a, std::string& b) const { a.clear(), b.clear(); }
-    /// Sets the value from `a` (at t = 0) and `b` (at t = 1). `plain` says that both are one unannotated
-    /// text.
+    /// Sets the value from `a` (at t = 0) and `b` (at t = 1).
+    /// `plain` says that both are one unannotated text.
     virtual void SetFromTexts(float t, const char* a, const char* b, bool plain) = 0;
     /// Adds the numbers in the texts to the stored ends and sets the value to their blend.
     virtual void Blend(float t, const char* a, const char* b);
@@ -115,8 +115,8 @@ using EnumNames = std::span<const char* const>;
 /// The index of the word at the start of `text` among the names, ignoring case; -1 when it is none of them.
 int FindEnumValueByName(EnumNames names, const char* text);
 
-/// Common part of the switches and enumerations: a value out of a list of names, some of which may be
-/// forbidden.
+/// Common part of the switches and enumerations: a value out of a list of names,
+/// some of which may be forbidden.
 class EnumTweakVariableWorker : public TweakVariable
 {
 public:

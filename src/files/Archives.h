@@ -1,7 +1,7 @@
 #pragma once
 // Archives, "FOLDER.ark": all files of one data folder in one, each packed or not, and the whole packed once
-// more or not. With an archive "rudoz_2004.ark" in the data folder the game reads archives only, and no loose
-// files.
+// more or not. With an archive "rudoz_2004.ark" in the data folder the game reads archives only,
+// and no loose files.
 //
 //     u32 method of the body
 //     body:  u32 directory size, directory, members

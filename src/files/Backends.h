@@ -12,8 +12,8 @@ struct ChannelPath
 {
     explicit ChannelPath(std::string_view text);
 
-    /// The value of an option: "7" for "hash=7" and "hash7", empty for a bare "hash", none when it isn't
-    /// there.
+    /// The value of an option: "7" for "hash=7" and "hash7", empty for a bare "hash",
+    /// none when it isn't there.
     std::optional<std::string_view> Option(std::string_view key) const;
     /// Whether an option is there and not 0.
     bool Switch(std::string_view key) const;

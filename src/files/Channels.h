@@ -1,6 +1,6 @@
 #pragma once
-// Files. Everything the game reads, writes, lists or deletes is named by a channel path and reached through a
-// handle:
+// Files. Everything the game reads, writes, lists or deletes is named by a channel path
+// and reached through a handle:
 //
 //     Loader loader("data|cards/list.bin");
 //     const uint32_t count = loader.ReadU32();
@@ -23,8 +23,8 @@
 #include <string_view>
 #include <vector>
 
-/// What went wrong with a handle's last operation. The numbers are part of the game's messages and save
-/// rules.
+/// What went wrong with a handle's last operation. The numbers are part of the game's messages
+/// and save rules.
 enum class ChannelError : int
 {
     None = 0,

@@ -114,8 +114,8 @@ std::optional<std::string> FolderFactory::Locate(std::string_view path) const
     return full;
 }
 
-/// The same for what may be created. A name with a wildcard could later be taken for a pattern and remove
-/// others.
+/// The same for what may be created. A name with a wildcard could later be taken
+/// for a pattern and remove others.
 std::optional<std::string> FolderFactory::LocateNew(std::string_view path) const
 {
     return path.find_first_of("*?") == path.npos ? Locate(path) : std::nullopt;
@@ -172,8 +172,8 @@ ChannelError FolderFactory::OpenSaver(const ChannelPath& path, std::unique_ptr<C
     return error;
 }
 
-/// Calls back for everything visible that fits a pattern: the entry, its full name, and its path in the
-/// channel.
+/// Calls back for everything visible that fits a pattern: the entry, its full name,
+/// and its path in the channel.
 template <class Callback>
 void FolderFactory::ForEachMatch(std::string_view pattern, Callback callback) const
 {

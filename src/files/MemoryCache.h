@@ -7,6 +7,6 @@
 /// Keeps a file in memory for as long as somebody has a copy of this.
 using CachedFile = std::shared_ptr<const std::vector<std::byte>>;
 
-/// Finds a file by the path that it was acquired with, ignoring case, or loads it. Null when it can't be
-/// read.
+/// Finds a file by the path that it was acquired with, ignoring case, or loads it.
+/// Null when it can't be read.
 CachedFile AcquireCachedFile(std::string_view path, ChannelError* error = nullptr);

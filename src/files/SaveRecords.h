@@ -7,8 +7,8 @@
 //
 // What a player has is never at risk. New files are written beside the old ones, brought to the disk, read
 // back, and only then put in their place, both together: whatever happens on the way, the next load finds the
-// old record or the new one. A record that is there but can't be read is replaced only when the player says
-// so.
+// old record or the new one. A record that is there but can't be read is replaced only
+// when the player says so.
 
 #include "files/Channels.h"
 
@@ -50,8 +50,8 @@ struct LoadOptions
 };
 
 /// Fills the record's memory from its files. `finished` is called once, perhaps after the player has
-/// answered; it may be null. When only the stream is unusable, the data is cleared: it describes nothing
-/// then.
+/// answered; it may be null. When only the stream is unusable, the data is cleared:
+/// it describes nothing then.
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
                     std::function<void(LoadResult)> finished);
 

@@ -5,8 +5,8 @@
 #include "files/Packing.h"
 
 /// "checksum|save|x": the file ends in a hash of everything before it. A reader sees the file without the
-/// hash, and only when it is right. The option "hash" starts the hash from another number; both sides must
-/// give it.
+/// hash, and only when it is right. The option "hash" starts the hash from another number;
+/// both sides must give it.
 class ChecksumFactory : public CovFactory
 {
 public:

@@ -25,8 +25,8 @@ enum class GameMode
 };
 extern const EnumNames gameModeNames;
 
-/// Sunny, Cloudy and Rainy are weathers; the others choose one: the season's real weather, or a draw by the
-/// track's odds.
+/// Sunny, Cloudy and Rainy are weathers; the others choose one:
+/// the season's real weather, or a draw by the track's odds.
 enum class Weather
 {
     Sunny,

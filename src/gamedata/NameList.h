@@ -14,8 +14,8 @@ public:
     /// Names keep their first `length` bytes.
     explicit constexpr NameList(size_t length) : length(length) { names.fill(""); }
 
-    /// The number of a name, a new one at the end of the list. A full list, or a name of 80 bytes or more,
-    /// gives 0.
+    /// The number of a name, a new one at the end of the list.
+    /// A full list, or a name of 80 bytes or more, gives 0.
     int FindOrAdd(std::string_view name);
     void Clear();
 
@@ -31,8 +31,8 @@ private:
     std::array<const char*, capacity> names{};
 };
 
-/// The labels of the bikes' classes. A label also names the picture of the parts that all bikes of the class
-/// share.
+/// The labels of the bikes' classes. A label also names the picture of the parts
+/// that all bikes of the class share.
 extern NameList bikeCategories;
 /// The kinds of engine sound; src/sound/ keeps a description for each.
 extern NameList engineTypes;

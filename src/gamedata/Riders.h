@@ -1,7 +1,7 @@
 #pragma once
 // Riders. Those of the "riders" script and the ones that players make in the editor are reached through one
-// interface, so that menus, the grid and the race treat them alike. Their pictures belong to the folders that
-// draw them.
+// interface, so that menus, the grid and the race treat them alike. Their pictures belong
+// to the folders that draw them.
 
 #include "core/StringPool.h"
 #include "gamedata/BikeModels.h"

@@ -1,7 +1,7 @@
 #pragma once
 // What the game keeps for all players of this machine: the presets of sessions, sound and screen options, the
-// best laps of every track, and who played last. It is one file, loaded before the menus and saved when it
-// has changed.
+// best laps of every track, and who played last. It is one file, loaded before the menus
+// and saved when it has changed.
 
 #include "gamedata/SessionOptions.h"
 
@@ -40,8 +40,8 @@ struct SettingsRecord
     std::array<std::array<BestLap, bestLapCount>, trackCount> bestLaps; ///< fastest first
     char recentNames[recentNameCount][120] = {};                        ///< of profiles, the last one first
 
-    /// Enters a rider's lap on a track. It takes the place of the rider's former one, otherwise of the
-    /// slowest.
+    /// Enters a rider's lap on a track. It takes the place of the rider's former one,
+    /// otherwise of the slowest.
     void OfferBestLap(const char* name, int track, int time);
     void SortBestLaps();
     void MoveProfileNameToFront(const char* name);

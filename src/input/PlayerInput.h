@@ -33,8 +33,8 @@ private:
 };
 
 extern std::array<PCJoystickInput, InputCount> PlayerInputs;
-/// The players who have joined the game, by their place in PlayerInputs. Until somebody has, menus listen to
-/// everybody.
+/// The players who have joined the game, by their place in PlayerInputs.
+/// Until somebody has, menus listen to everybody.
 extern std::vector<int> ActivePads;
 
 /// Reads the control maps and makes every player's devices.

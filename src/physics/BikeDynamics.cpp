@@ -122,8 +122,8 @@ void BikeDynamics::AddDrag()
     tyreDrag = handling.tyreDrag * push * bike.groundDrag;
 }
 
-/// What the game mode allows: the drive fades over the last tenth of the top speed to what overcomes the
-/// drag.
+/// What the game mode allows: the drive fades over the last tenth of the top speed
+/// to what overcomes the drag.
 void BikeDynamics::LimitToCaps()
 {
     const float drag = tyreDrag + riderDrag + bodyDrag;
@@ -168,8 +168,8 @@ void BikeDynamics::Apply()
     bike.driveForce = rear.along + front.along;
 }
 
-/// The automatic gearbox does not shift while the bike coasts through a corner, slides, or waits for the
-/// start.
+/// The automatic gearbox does not shift while the bike coasts through a corner, slides,
+/// or waits for the start.
 void BikeDynamics::HoldGear()
 {
     const bool coasts =

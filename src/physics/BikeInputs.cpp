@@ -40,8 +40,8 @@ static void UpdateTractionControl(BikePhysics& bike)
     limit = std::max<int>(limit, limits.tractionMin);
 }
 
-/// The rider's weight, from the stick, or also from throttle and brake: then the stick adds to what they
-/// give.
+/// The rider's weight, from the stick, or also from throttle and brake:
+/// then the stick adds to what they give.
 static float WantedWeight(const BikeInput& input)
 {
     const float stick = SignedInput(input.rider);

@@ -51,8 +51,8 @@ void BikeDynamics::LeanWithAcceleration(float maxLean, float steer)
         bike.leanAccThreshold = a;
 }
 
-/// A bike that leans further than its speed can hold drops to that side. Steering to the other one may save
-/// it.
+/// A bike that leans further than its speed can hold drops to that side.
+/// Steering to the other one may save it.
 void BikeDynamics::FallOver()
 {
     bike.fallDirection = 0;

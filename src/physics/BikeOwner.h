@@ -1,7 +1,7 @@
 #pragma once
 // The race's side of a bike, as far as the physics knows it. The race derives its bikes from BikeOwner and
-// keeps the rider's input and the race's marks up to date; the physics moves the pose. A test stand fills one
-// by hand.
+// keeps the rider's input and the race's marks up to date; the physics moves the pose.
+// A test stand fills one by hand.
 
 #include "core/Maths.h"
 

@@ -48,8 +48,8 @@ struct BikePhysics
 /// Reads the bike's parameter files, makes it and adds it to the world, where it stays until
 /// InitPhysicsWorld.
 std::unique_ptr<BikePhysics> CreateBikePhysObj(BikeOwner& owner);
-/// Applies the parameter files of the owner's bike to the settings, each path behind `prefix` ("cache|", or
-/// nothing).
+/// Applies the parameter files of the owner's bike to the settings,
+/// each path behind `prefix` ("cache|", or nothing).
 void LoadGenericBikeParams(std::string_view prefix, const BikeOwner& owner);
 /// Makes the owner's skills count in the parameter files that are read next.
 void ApplyRiderAttributes(const BikeOwner& owner);

@@ -1,5 +1,5 @@
-// The way from a bike's pose to its body, when it is put somewhere, and from the body to the pose, in every
-// tick.
+// The way from a bike's pose to its body, when it is put somewhere, and from the body to the pose,
+// in every tick.
 
 #include "physics/BikeMaths.h"
 #include "physics/BikePhysics.h"

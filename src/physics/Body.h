@@ -85,8 +85,8 @@ public:
     /// Acts in the next integration, as the other forces do.
     virtual void AddForceAtOffset(const Vector3& force, const Vector3& offset);
     void AddTorque(const Vector3& t) { torque += t; }
-    /// Asks for a shift of the position in the next integration. Of several in one direction the largest
-    /// counts.
+    /// Asks for a shift of the position in the next integration.
+    /// Of several in one direction the largest counts.
     void AccumulatePush(const Vector3& push);
 
     // The phases of a sub-step of h seconds, in their order.

@@ -1,6 +1,6 @@
 #pragma once
-// The shape through which an object touches others, and its box, by which the world finds out who is near
-// whom.
+// The shape through which an object touches others, and its box,
+// by which the world finds out who is near whom.
 
 #include "core/Maths.h"
 

@@ -49,8 +49,8 @@ struct WorldInstance
 };
 
 /// Makes the objects of the current track: those of the file that "instances/filename" names, or, when it is
-/// empty, of "tracks/TRACK/TRACK.instances". The world must be new and have its track. False for a broken
-/// file.
+/// empty, of "tracks/TRACK/TRACK.instances". The world must be new and have its track.
+/// False for a broken file.
 bool LoadTrackInstances(const char* trackName);
 /// Reads one type with its objects, and adds them to the world. False when the file is broken.
 bool LoadInstanceType(Loader& loader);
@@ -60,8 +60,8 @@ void ResetWorldInstances();
 std::span<const InstanceType> InstanceTypes();
 std::span<const std::unique_ptr<WorldInstance>> WorldInstances();
 
-/// One object's part of a replay keyframe. Writing also brings the live object into the state that reading
-/// gives.
+/// One object's part of a replay keyframe. Writing also brings the live object into the state
+/// that reading gives.
 void WriteInstanceState(AlignedStream& stream, WorldInstance& instance);
 void ReadInstanceState(AlignedStream& stream, WorldInstance& instance);
 

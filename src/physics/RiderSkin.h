@@ -16,8 +16,8 @@ class CollSkinGPRider : public cCollSkinSphere
 {
 public:
     /// `bike` is the body that carries the rider. `bones` is read at every placement: it must name the
-    /// current bone matrices then. A broken ".animcoll" file is refused by its path's rule and gives no
-    /// spheres.
+    /// current bone matrices then. A broken ".animcoll" file is refused by its path's rule
+    /// and gives no spheres.
     CollSkinGPRider(cBody& bike, const std::span<const Transform>& bones, std::string_view path);
 
     void Place(const Vector3& position, const Matrix3& rotation) override;

@@ -16,8 +16,8 @@ static Vector3 Horizontal(const Vector3& v)
 
 namespace
 {
-/// Where two spheres touch. Offsets lie at the height of the bodies' centres: hits turn them, but never tip
-/// them over.
+/// Where two spheres touch. Offsets lie at the height of the bodies' centres:
+/// hits turn them, but never tip them over.
 struct SphereTouch
 {
     Vector3 offset, otherOffset; ///< from the bodies' positions

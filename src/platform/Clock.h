@@ -4,8 +4,8 @@
 
 namespace platform
 {
-/// A clock that only runs forward, in ticks. Its rate is part of the game's timing: a step is a whole number
-/// of ticks.
+/// A clock that only runs forward, in ticks. Its rate is part of the game's timing:
+/// a step is a whole number of ticks.
 constexpr int64_t TicksPerSecond = 10'000'000;
 int64_t Ticks();
 

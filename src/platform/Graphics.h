@@ -6,8 +6,8 @@
 //
 // Rules of the house:
 // - Row 0 of a picture is its top row, and so is v = 0. Clip space runs from z = 0 (near) to z = w (far).
-//   Pixel centres lie on whole numbers. Shaders are written to these rules; the device adds what the machine
-//   wants.
+//   Pixel centres lie on whole numbers. Shaders are written to these rules; the device adds
+//   what the machine wants.
 // - The back buffer is the device's own: it keeps its picture after it was shown, and its alpha is data.
 // - Pictures, buffers and shaders are values that free themselves. They must not outlive CloseGraphics().
 // - Everything happens on the main thread.
@@ -430,8 +430,8 @@ struct GraphicsMode
 bool SetGraphicsMode(const GraphicsMode& mode);
 void CloseGraphics();
 
-/// Shows the back buffer; `aspect` is the width of the whole picture over its height. False: the device is
-/// lost.
+/// Shows the back buffer; `aspect` is the width of the whole picture over its height.
+/// False: the device is lost.
 bool ShowPicture(float aspect);
 
 enum class DeviceCondition : uint8_t

@@ -2,8 +2,8 @@
 
 namespace platform
 {
-/// Keys by their place on the keyboard, named after what stands there on a US one. The numbers are the USB
-/// usage codes.
+/// Keys by their place on the keyboard, named after what stands there on a US one.
+/// The numbers are the USB usage codes.
 enum Key : int
 {
     KeyA = 4,

@@ -85,8 +85,8 @@ struct Ends
 {
     alignas(64) int red[16], green[16], blue[16];
     alignas(64) int first[16], last[16]; ///< pixels that have the same end colour
-    /// Places along the block's longest axis, and the least error that pixels beyond an end on either side
-    /// must leave.
+    /// Places along the block's longest axis, and the least error
+    /// that pixels beyond an end on either side must leave.
     alignas(64) float place[16], below[16], above[16];
     int order[16]; ///< one pixel for each different end colour, by place
     int count;     ///< of different end colours

@@ -9,12 +9,12 @@
 void WriteCapabilityReport(int number, const platform::GraphicsAdapter& adapter);
 void WriteModeReport(const platform::GraphicsAdapter& adapter);
 
-/// Narrows the ranges of the settings to what the adapter can do, for good: no settings file widens them
-/// again.
+/// Narrows the ranges of the settings to what the adapter can do, for good:
+/// no settings file widens them again.
 void ApplyDeviceLimits(const platform::GraphicsAdapter& adapter);
 
-/// Executes the settings that "data|cards/*.cfg" hold for this card, file by file in the order of their
-/// names.
+/// Executes the settings that "data|cards/*.cfg" hold for this card,
+/// file by file in the order of their names.
 ///
 ///     VendorId = 0x10de
 ///     DeviceId = 0x0300 - 0x03ff      # a range; lines of one key are alternatives

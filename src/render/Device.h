@@ -79,8 +79,8 @@ public:
     }
 };
 
-// The scene's own target, used with "vmode/multisamples" at "special": effects read the finished scene from
-// it.
+// The scene's own target, used with "vmode/multisamples" at "special":
+// effects read the finished scene from it.
 
 /// Null when the scene goes straight to the back buffer.
 RenderTarget* GetCustomRenderTarget();

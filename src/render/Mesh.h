@@ -43,8 +43,8 @@ public:
     float scale = 1;        ///< of the whole model, for the world matrix
     float shaderFactor = 1; ///< for shaders that have a use for it
     std::vector<MeshSector> sectors;
-    /// What the parts' numbers stand for: the file's own, then those left open. Null: not there, or not
-    /// wanted.
+    /// What the parts' numbers stand for: the file's own, then those left open.
+    /// Null: not there, or not wanted.
     std::vector<Texture*> textures;
 
 private:

@@ -42,8 +42,8 @@ TEST(Packing, ReadsTheFixedCodes)
         const auto plain = Unpack(method, ToBytes(stream));
         return plain ? std::string(reinterpret_cast<const char*>(plain->data()), plain->size()) : "refused";
     };
-    // Flags 00001111: "abc", then a match of 4 from ring place 4078 (the "a"), then 3 from place 0 (still
-    // zeros).
+    // Flags 00001111: "abc", then a match of 4 from ring place 4078 (the "a"),
+    // then 3 from place 0 (still zeros).
     const std::string_view lzss("\x0B\0\0\0\x17"
                                 "abc\xEE\xF1z\0\0",
                                 13);

@@ -5,8 +5,8 @@
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
 
-/// The card of the machine that runs the tests, with the identity of another one. Settings are put back
-/// afterwards.
+/// The card of the machine that runs the tests, with the identity of another one.
+/// Settings are put back afterwards.
 struct Capabilities : TestFolder
 {
     Capabilities()

@@ -1,5 +1,5 @@
-// Pictures in main memory: packing, palettes, compressed blocks and filters, against values worked out by
-// hand.
+// Pictures in main memory: packing, palettes, compressed blocks and filters,
+// against values worked out by hand.
 
 #include "core/Random.h"
 #include "render/Filters.h"

@@ -5,8 +5,8 @@
 
 struct Stages : PictureTest
 {
-    /// The first two textures of a draw, each one colour: base 0x604020, over it 0x80FF40 with half its
-    /// alpha.
+    /// The first two textures of a draw, each one colour: base 0x604020,
+    /// over it 0x80FF40 with half its alpha.
     static inline std::unique_ptr<Texture> base, over;
 
     Stages()

@@ -3,8 +3,8 @@
 
 #include <filesystem>
 
-/// Makes TARGET/NAME.font and TARGET/NAME.zones out of the text NAME.font, which holds lines of a word and
-/// its values:
+/// Makes TARGET/NAME.font and TARGET/NAME.zones out of the text NAME.font,
+/// which holds lines of a word and its values:
 ///
 ///     typeface FILES...       font files beside it; a later one adds the letters that the earlier ones lack
 ///     weight 700              how fat the strokes are, 100 to 900

@@ -320,8 +320,8 @@ static void AddEdge(Coverage& cover, Point from, Point to)
         for (int column = first; column <= last; ++column)
         {
             const double a = std::max<double>(x0, column), b = std::min<double>(x1, column + 1);
-            // Inside this column the edge gains (b - a) x perColumn of height; what lies right of it is
-            // covered.
+            // Inside this column the edge gains (b - a) x perColumn of height;
+            // what lies right of it is covered.
             const double gained = (b - a) * perColumn;
             const double area = reached + gained * (column + 1 - (a + b) / 2);
             values[column] += float(area - before);

@@ -78,8 +78,8 @@ public:
     std::vector<Polyline> Flatten(double tolerance) const;
 
 private:
-    /// Three points for each piece: two controls and the end. Straight pieces have their controls on the
-    /// ends.
+    /// Three points for each piece: two controls and the end.
+    /// Straight pieces have their controls on the ends.
     struct Contour
     {
         std::vector<Point> points;
