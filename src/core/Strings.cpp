@@ -144,9 +144,11 @@ std::string_view CutText(std::string_view text, size_t bytes)
 {
     if (text.size() <= bytes)
         return text;
-    while (bytes > 0 && IsContinuation(text[bytes]))
-        --bytes;
-    return text.substr(0, bytes);
+    size_t boundary = bytes;
+    while (boundary > 0 && IsContinuation(text[boundary]))
+        --boundary;
+    // More of them than a character has are no character: the text is cut among them.
+    return text.substr(0, bytes - boundary < MaxEncodedLength ? boundary : bytes);
 }
 
 size_t CopyText(std::span<char> dest, std::string_view source)

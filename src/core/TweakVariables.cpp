@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <type_traits>
@@ -170,7 +171,7 @@ float ParseFloat(const char* text)
         ++text;
     double value = 0;
     std::from_chars(text, text + std::strlen(text), value);
-    return float(value);
+    return std::isfinite(value) ? float(value) : 0.0f; // "infinite" and "nano" are no numbers
 }
 
 /// Decimal, "0x" hexadecimal or, behind a leading 0, octal.
@@ -447,7 +448,7 @@ float FloatTweakListWorker::Sample(float t) const
 {
     if (count == 0)
         return 0.0f;
-    const float x = std::clamp(t, 0.0f, 1.0f) * float(count - 1);
+    const float x = t > 0 ? std::min(t, 1.0f) * float(count - 1) : 0.0f; // 0 for NaN as well
     const int i = int(x);
     return i >= count - 1 ? values[count - 1] : Lerp(x - float(i), values[i], values[i + 1]);
 }

@@ -88,4 +88,8 @@ TEST(SettingsLines, TextsHaveLinesAndComments)
     // A line has room for 1023 bytes; the rest is the next line.
     ExecuteConfigText("test/a = 4" + std::string(1013, ' ') + "test/b = 5\ntest/c = 6");
     EXPECT_EQ(a * 100 + b * 10 + c, 456);
+
+    // Bytes that belong to no character, in a line too long: the reader must get past them.
+    ExecuteConfigText(std::string(3000, '\x80') + "\ntest/c = 7");
+    EXPECT_EQ(c, 7);
 }

@@ -103,6 +103,8 @@ TEST(Strings, CutsAtCharacters)
     EXPECT_EQ(CutText("\u20AC\u20AC", 5), "\u20AC");
     EXPECT_EQ(CutText("\u20AC\u20AC", 6), "\u20AC\u20AC");
     EXPECT_EQ(CutText("\u20AC", 2), "");
+    const std::string stray(100, '\x80'); // no character is that long
+    EXPECT_EQ(CutText(stray, 50).size(), 50u);
 }
 
 TEST(Strings, CaseFolding)

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <deque>
 #include <memory>
 #include <string>
@@ -49,6 +50,13 @@ TEST(TweakVariables, NumbersReadTheirText)
     EXPECT_EQ(large, 0);
     large.SetFromTexts(1.0f, "0", "2147483647", false);
     EXPECT_EQ(large, 2147483647);
+
+    for (const char* text : {"nano", "infinite", "-inf", "x"})
+    {
+        FloatTweakVariable speed("test/speed", 5);
+        SetText(speed, text);
+        EXPECT_EQ(speed, 0.0f) << text;
+    }
 
     unsigned char byte = 0;
     ByteTweakVariable shared("test/byte", &byte);
@@ -121,7 +129,8 @@ TEST(TweakVariables, EnumerationsKeepToAllowedValues)
 TEST(TweakVariables, ListsAreCurves)
 {
     FloatTweakList<3> curve("test/curve", 0, 20, {0, 10, 20});
-    const std::pair<float, float> samples[] = {{-1.0f, 0.0f}, {0.25f, 5.0f}, {1.0f, 20.0f}, {1.5f, 20.0f}};
+    const std::pair<float, float> samples[] = {
+        {-1.0f, 0.0f}, {0.25f, 5.0f}, {1.0f, 20.0f}, {1.5f, 20.0f}, {NAN, 0.0f}};
     for (const auto& [t, value] : samples)
         EXPECT_FLOAT_EQ(curve.Sample(t), value) << t;
 
