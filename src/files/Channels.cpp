@@ -1,5 +1,7 @@
 #include "files/Backends.h"
 
+#include "core/Log.h"
+
 #include <algorithm>
 #include <bit>
 #include <climits>
@@ -36,6 +38,8 @@ static void ReportChannelError(ChannelError error, const std::string& path)
     }
     else if (ReadErrorHook)
         ReadErrorHook(error, path);
+    else
+        LogPrintf("%s: error %d\n", path, int(error));
 }
 
 void ReportErrorsOfOtherThreads()

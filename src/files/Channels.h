@@ -43,6 +43,7 @@ enum class ChannelError : int
 };
 
 /// Called on the main thread with every error that no "noassert" holds back; src/app/ ends the program here.
+/// While there is none, during start-up, such errors are logged.
 extern void (*ReadErrorHook)(ChannelError error, const std::string& path);
 /// Reports the errors of other threads, which wait for the main thread. The main loop calls it once a frame.
 void ReportErrorsOfOtherThreads();

@@ -19,6 +19,14 @@ TEST_F(LogFile, StartsAfreshOnceAndIsCompleteAfterEachLine)
     EXPECT_EQ(Read("tarvex.log"), "one 1\ntwo\nthree\nfour\n");
 }
 
+TEST_F(LogFile, TellsOfMissingFilesWhileNobodyElseDoes)
+{
+    ReadErrorHook = nullptr; // as during start-up
+    Loader("data|text/English.msg");
+    Loader("data(noassert)|cards/list.cfg");
+    EXPECT_EQ(Read("tarvex.log"), "data|text/English.msg: error 3\n");
+}
+
 TEST_F(LogFile, NeedsNoPermission)
 {
     std::filesystem::create_directories(base / "tarvex.log");
