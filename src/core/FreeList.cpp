@@ -75,6 +75,15 @@ FreeList::Node* FreeList::Take(Node*& link, uint32_t size)
     return taken;
 }
 
+/// The address alone decides. It is stirred twice: after one product, blocks at some regular distances would
+/// still have rising priorities and form a list instead of a tree.
+static uint32_t RandomPriority(const void* block)
+{
+    constexpr uint64_t Golden = 0x9E3779B97F4A7C15;
+    const uint64_t once = uint64_t(reinterpret_cast<uintptr_t>(block)) * Golden;
+    return uint32_t((once ^ once >> 32) * Golden >> 32);
+}
+
 void FreeList::Add(void* block, size_t size)
 {
     Node* before = nullptr;
@@ -114,7 +123,7 @@ void FreeList::Add(void* block, size_t size)
     ASAN_UNPOISON_MEMORY_REGION(node, sizeof(Node));
     *node = {};
     node->size = node->largest = uint32_t(size / Granule);
-    node->priority = uint32_t(reinterpret_cast<uintptr_t>(block) / Granule) * 2654435761u;
+    node->priority = RandomPriority(block);
     Insert(root, node);
 }
 
