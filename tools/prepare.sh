@@ -15,10 +15,12 @@ install_packages()
         <(printf '%s\n' "${packages[@]}" | sort -u))
     [ ${#missing[@]} -eq 0 ] && return
     echo "Installing: ${missing[*]}"
-    local root=()
-    [ "$(id -u)" -eq 0 ] || root=(sudo)
-    "${root[@]}" apt-get update -qq
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    # Debian has no sudo when its installer was given a password for root.
+    local shell=(su - -c)
+    command -v sudo >/dev/null && shell=(sudo sh -c)
+    [ "$(id -u)" -eq 0 ] && shell=(sh -c)
+    "${shell[@]}" "apt-get update -qq &&
+        DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends ${missing[*]} >/dev/null"
 }
 
 # configure FOLDER [CMAKE WORDS...]
