@@ -354,6 +354,12 @@ bool AnyFileMatches(std::string_view pattern, bool directories)
     return FileFinder(pattern, directories).NextMatch() != nullptr;
 }
 
+bool IsFileName(std::string_view name)
+{
+    return !name.empty() && name[0] != '.' && name.find_first_of("/\\|*?") == name.npos &&
+           std::none_of(name.begin(), name.end(), [](char c) { return uint8_t(c) < ' '; });
+}
+
 ChannelError RemoveFile(std::string_view path)
 {
     return Operation(path, [](CovFactory& channel, std::string_view path) { return channel.Remove(path); })

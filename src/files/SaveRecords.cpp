@@ -186,14 +186,20 @@ static ChannelError ReadRecord(const SaveRecord& record, const LoadOptions& opti
     }
     if (!ReadContent(loader, record.version, record.data, 0, 0, options.shipped))
         return ChannelError::InvalidArgument;
-    if (record.stream.empty())
+    if (!record.stream.empty())
+    {
+        Loader stream(current(files.stream));
+        if (!ReadContent(stream, record.version, record.stream, reservedBytes, options.shipped ? 20 : 0,
+                         options.shipped))
+        {
+            std::fill(record.data.begin(), record.data.end(), std::byte(0));
+            return ChannelError::InvalidArgument;
+        }
+    }
+    if (!record.makesSense || record.makesSense())
         return ChannelError::None;
-
-    Loader stream(current(files.stream));
-    if (ReadContent(stream, record.version, record.stream, reservedBytes, options.shipped ? 20 : 0,
-                    options.shipped))
-        return ChannelError::None;
-    std::fill(record.data.begin(), record.data.end(), std::byte(0));
+    for (const std::span<std::byte> memory : {record.data, record.stream})
+        std::fill(memory.begin(), memory.end(), std::byte(0));
     return ChannelError::InvalidArgument;
 }
 

@@ -25,6 +25,9 @@ struct SaveRecord
     int16_t version = 0;
     std::span<std::byte> data;
     std::span<std::byte> stream = {}; ///< empty when the record has none
+    /// Asked when the memory has been filled. A record whose content makes no sense is damaged, and the memory
+    /// is cleared.
+    std::function<bool()> makesSense = nullptr;
 };
 
 /// False when the record was not saved; it can be tried again. True, with nothing done, when saving is off.

@@ -47,6 +47,12 @@ PackedBike PackBikeGameData(const BikeGameData& bike)
     return packed;
 }
 
+bool IsRidden(const PackedBike& packed)
+{
+    return BikeType(packed.type) != BikeType::Off && packed.type < bikeTypeNames.size() &&
+           GetBikeModel(packed.bikeModelIndex);
+}
+
 /// The text of a stored field, which may lack its terminator.
 template <size_t N>
 static std::string TextOf(const char (&field)[N])

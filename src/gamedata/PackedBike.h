@@ -35,4 +35,6 @@ struct PackedBike
 static_assert(sizeof(PackedBike) == 952);
 
 PackedBike PackBikeGameData(const BikeGameData& bike);
+/// Whether somebody rides it, on a bike that exists. A recording of any other bike can't be played.
+bool IsRidden(const PackedBike& packed);
 void UnpackGameDataBlock(BikeGameData& bike, const PackedBike& packed);

@@ -50,3 +50,10 @@ constexpr TextId textSingleItem = 1689;      ///< the item that has a name of it
 constexpr TextId textSingleItemShort = 1690;
 constexpr TextId textVideo = 1691;
 constexpr TextId textFirstOrdinal = 779; ///< "1st" to "20th"
+
+// Ghosts and replays, in messages about their files
+
+constexpr TextId textGhost = 1700;       ///< %1 is the track
+constexpr TextId textReplay = 1701;      ///< %1 is the replay's name
+constexpr TextId textRemoveGhost = 1702; ///< %1 is damaged: remove it?
+constexpr TextId textNo = 502, textYes = 503;

@@ -1,0 +1,178 @@
+#include "gamedata/GhostFiles.h"
+
+#include "core/Cheats.h"
+#include "core/Format.h"
+#include "files/SaveRecords.h"
+#include "gamedata/TextIds.h"
+#include "gamedata/Tracks.h"
+
+#include <memory>
+
+std::string chosenGhost;
+BoolTweakVariable recordLessonGhosts{"tutorial/ghost/record", false};
+
+/// Set by every load. A ghost that could not be read stays on the disk until the player lets it go.
+static bool mayReplaceGhost = true;
+
+/// A ghost's two files in memory. A new one, and one that is all zero, is empty.
+struct GhostFile
+{
+    GhostHeader header;
+    std::vector<std::byte> content = std::vector<std::byte>(ghostStreamSize);
+
+    SaveRecord Record(const std::string& path)
+    {
+        return {path, 5, std::as_writable_bytes(std::span(&header, 1)), content,
+                [this] { return MakesSense(); }};
+    }
+    std::optional<RecordedStream> Stream() { return FindStoredStream(header.stream, content); }
+    bool IsEmpty() const { return header.stream.holdsStream == 0; }
+    bool MakesSense() { return IsEmpty() || (Stream() && IsRidden(header.bike)); }
+};
+
+static void Load(const std::string& path, const LoadOptions& options,
+                 std::function<void(LoadResult result, GhostFile& file)> finished)
+{
+    const auto file = std::make_shared<GhostFile>();
+    LoadSaveRecord(file->Record(path), options,
+                   [file, finished = std::move(finished)](LoadResult result) { finished(result, *file); });
+}
+
+// A player's ghosts
+
+static std::string SlotPath(const std::string& playerFolder, int track)
+{
+    return playerFolder + "/ghost" + std::to_string(track);
+}
+
+static bool IsSlot(const std::string& playerFolder, int track)
+{
+    return LoadingIsOn() && SavingIsOn() && !playerFolder.empty() && IsTrack(track);
+}
+
+static bool IsSlotUsed(const std::string& playerFolder, int track)
+{
+    const std::string path = SlotPath(playerFolder, track);
+    FinishInterruptedSave(path);
+    return AnyFileMatches(path);
+}
+
+/// Reads a slot without a word to the player; none when its file is missing or damaged.
+static std::optional<GhostFile> ReadSlot(const std::string& playerFolder, int track)
+{
+    std::optional<GhostFile> read;
+    Load(SlotPath(playerFolder, track), {.subject = {}, .name = {}, .keepDamaged = true, .silent = true},
+         [&](LoadResult result, GhostFile& file)
+         {
+             if (result == LoadResult::Done)
+                 read = std::move(file);
+         });
+    return read;
+}
+
+GhostSlot LoadGhostSlot(const std::string& playerFolder, int track)
+{
+    if (!IsSlot(playerFolder, track) || !IsSlotUsed(playerFolder, track))
+        return GhostSlot::Empty;
+    const std::optional<GhostFile> file = ReadSlot(playerFolder, track);
+    return !file ? GhostSlot::Damaged : file->IsEmpty() ? GhostSlot::Empty : GhostSlot::Ready;
+}
+
+bool SaveGhostSlot(const std::string& playerFolder, int track)
+{
+    return IsSlot(playerFolder, track) && WriteSaveRecord(GhostFile().Record(SlotPath(playerFolder, track)));
+}
+
+bool CopyGhostSlot(const std::string& fromFolder, const std::string& toFolder, int track)
+{
+    if (!IsSlot(fromFolder, track) || !IsSlot(toFolder, track))
+        return false;
+    std::optional<GhostFile> file = ReadSlot(fromFolder, track);
+    return file && WriteSaveRecord(file->Record(SlotPath(toFolder, track)));
+}
+
+// Before a race
+
+static std::string GhostTitle(int track)
+{
+    return FormatText("%(%s)s", tracks[track].name, LookupText(textGhost));
+}
+
+/// A chosen ghost has a folder of its own, which can go when the ghost is damaged.
+static void OfferToRemoveChosenGhost(const std::string& folder, int track, std::function<void()> finished)
+{
+    if (!AskPlayerHook)
+        return finished();
+    AskPlayerHook(FormatText("%(%s)s", GhostTitle(track), LookupText(textRemoveGhost)),
+                  {LookupText(textYes), LookupText(textNo)},
+                  [=](int button)
+                  {
+                      if (button == 0)
+                      {
+                          RemoveDirectoryTree(folder);
+                          chosenGhost.clear();
+                      }
+                      finished();
+                  });
+}
+
+void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int track, RecordedStream& stream,
+                      std::function<void(const PackedBike* bike)> finished)
+{
+    stream = {.buffer = stream.buffer};
+    mayReplaceGhost = true;
+    if (!IsSlot(playerFolder, track) || chosenCheats.SpoilLapTimes())
+        return finished(nullptr);
+
+    const bool lesson = source == GhostSource::Lesson;
+    const bool chosen = !lesson && IsFileName(chosenGhost);
+    const std::string chosenFolder =
+        chosen ? FormatText("ghost(noassert)|ghosts/track_%d/%s", track, chosenGhost) : "";
+    if (!lesson && !chosen && !IsSlotUsed(playerFolder, track))
+        return finished(nullptr);
+
+    const std::string path = lesson   ? FormatText("tracks/%s/tutorial/ghosts", tracks[track].filename)
+                             : chosen ? chosenFolder + "/ghost"
+                                      : SlotPath(playerFolder, track);
+    const LoadOptions options{.subject = GhostTitle(track),
+                              .name = {},
+                              .shipped = lesson || chosen,
+                              .keepDamaged = lesson || chosen,
+                              .silent = chosen,
+                              .askBeforeMaking = true};
+    Load(path, options,
+         [=, &stream](LoadResult result, GhostFile& file)
+         {
+             mayReplaceGhost = result == LoadResult::Done;
+             if (const auto loaded = file.Stream())
+             {
+                 CopyStream(*loaded, stream);
+                 finished(&file.header.bike);
+             }
+             else if (chosen && result != LoadResult::Done)
+                 OfferToRemoveChosenGhost(chosenFolder, track, [=] { finished(nullptr); });
+             else
+                 finished(nullptr);
+         });
+}
+
+// After it
+
+bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream& stream,
+               const BikeGameData& bike)
+{
+    std::string path;
+    if (recordLessonGhosts && LoadingIsOn() && SavingIsOn() && IsTrack(track))
+    {
+        for (const char* folder : {"ghost(noassert)|Tarvex3", "ghost(noassert)|Tarvex3/Ghosts"})
+            CreateDirectory(folder);
+        path = FormatText("ghost(noassert)|Tarvex3/Ghosts/%s_ghosts", tracks[track].filename);
+    }
+    else if (IsSlot(playerFolder, track) && mayReplaceGhost && !initCheats.SpoilLapTimes())
+        path = SlotPath(playerFolder, track);
+
+    GhostFile file;
+    file.header.bike = PackBikeGameData(bike);
+    return !path.empty() && StoreStream(stream, file.header.stream, file.content) &&
+           WriteSaveRecord(file.Record(path));
+}
