@@ -45,6 +45,7 @@ static std::string SlotPath(const std::string& playerFolder, int track)
     return playerFolder + "/ghost" + std::to_string(track);
 }
 
+/// Whether a ghost can be kept there at all.
 static bool IsSlot(const std::string& playerFolder, int track)
 {
     return LoadingIsOn() && SavingIsOn() && !playerFolder.empty() && IsTrack(track);
@@ -173,6 +174,6 @@ bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream&
 
     GhostFile file;
     file.header.bike = PackBikeGameData(bike);
-    return !path.empty() && StoreStream(stream, file.header.stream, file.content) &&
+    return !path.empty() && StoreStream(stream, file.header.stream, file.content) && file.MakesSense() &&
            WriteSaveRecord(file.Record(path));
 }

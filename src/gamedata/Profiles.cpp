@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/Strings.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "gamedata/TextIds.h"
@@ -15,8 +16,7 @@ bool (*LeaveSessionHook)(std::function<void()> left) = nullptr;
 bool IsProfileName(std::string_view name)
 {
     constexpr size_t longest = 105;
-    return !name.empty() && name.size() <= longest && name.find_first_of("/\\|*?") == name.npos &&
-           std::none_of(name.begin(), name.end(), [](char c) { return c >= 0 && c < ' '; });
+    return IsFileName(name) && name.size() <= longest;
 }
 
 std::string ProfileFolder(std::string_view name)
@@ -67,28 +67,13 @@ std::string ProposeProfileName(std::span<const std::string> names)
 
 // Making and deleting
 
-static bool CopyFile(const std::string& from, const std::string& to)
-{
-    ChannelError error;
-    const std::vector<std::byte> content = ReadWholeFile(from, &error);
-    if (error != ChannelError::None)
-        return false;
-    Saver saver(to);
-    saver.Write(content.data(), content.size());
-    return saver.Close();
-}
-
-/// Each track has a ghost of two files.
+/// A damaged ghost stays behind.
 static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolder)
 {
     for (int track = 0; track < trackCount; ++track)
-    {
-        const std::string ghost = "/ghost" + std::to_string(track);
-        FinishInterruptedSave(fromFolder + ghost);
-        for (const std::string& file : {ghost, ghost + "_"})
-            if (AnyFileMatches(fromFolder + file) && !CopyFile(fromFolder + file, toFolder + file))
-                return false;
-    }
+        if (LoadGhostSlot(fromFolder, track) == GhostSlot::Ready &&
+            !CopyGhostSlot(fromFolder, toFolder, track))
+            return false;
     return true;
 }
 

@@ -60,6 +60,18 @@ struct RaceSettings
         IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0};
     } stunts;
 
+    struct Messages ///< whose events are reported during the race
+    {
+        using Option = OverlayMessageOption;
+        EnumTweakVariable<Option> leader{"overlays/messages/leader", Option::Always, overlayMessageNames};
+        EnumTweakVariable<Option> crash{"overlays/messages/crash", Option::Remote, overlayMessageNames};
+        EnumTweakVariable<Option> split{"overlays/messages/split", Option::Local, overlayMessageNames};
+        EnumTweakVariable<Option> section{"overlays/messages/section", Option::Never, overlayMessageNames};
+        EnumTweakVariable<Option> fastestLap{"overlays/messages/fastest_lap", Option::Humans,
+                                             overlayMessageNames};
+        EnumTweakVariable<Option> winner{"overlays/messages/winner", Option::Always, overlayMessageNames};
+    } messages;
+
     BoolTweakVariable showMap{"overlays/map/show", true};
     IntTweakVariable timeLimit{"game/timelimit", 120};                      ///< seconds
     StringTweakVariable<80> startPointFile{"game/startpoint/filename", ""}; ///< empty: the track's own grid

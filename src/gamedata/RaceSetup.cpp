@@ -32,9 +32,11 @@ static constexpr const char* changedSettings[] = {
     "game/no_collisions",
     "game/no_backward_riders",
     "game/pit_lane_start",
+    "ai/catchup/on",
     "game/ghost_bike",
     "game/store_replay",
     "game/phase/starting_grid",
+    "game/phase/umbrella_girls",
     "game/phase/spin_camera",
     "game/phase/starting_lights",
     "game/phase/demo_lap",
@@ -54,6 +56,7 @@ static constexpr const char* changedSettings[] = {
     "overlays/messages/section",
     "overlays/messages/crash",
     "overlays/messages/fastest_lap",
+    "overlays/messages/winner",
     "overlays/messages/startgridscoringmode",
 };
 
@@ -166,6 +169,25 @@ BikeGameData& AddHumanRacer(int place, const RiderChoice& choice, PlayerProfile*
 BikeGameData& AddComputerRacer(int place, const RiderData& rider, BikeType type)
 {
     return AddRacer(place, &rider, nullptr, type);
+}
+
+BikeGameData& AddReplayRacer(int place, const PackedBike& bike)
+{
+    BikeGameData& entry = AddRacer(place, nullptr, nullptr, BikeType::Off);
+    UnpackGameDataBlock(entry, bike);
+    entry.playerNumber.SetClamped(-1);
+    return entry;
+}
+
+void AddGhostRacers(const PackedBike* loaded)
+{
+    const PackedBike own = PackBikeGameData(bikeGameData[0]);
+    for (const auto& [place, bike] : {std::pair(1, loaded ? loaded : &own), std::pair(2, &own)})
+    {
+        BikeGameData& entry = AddReplayRacer(place, *bike);
+        entry.type.SetAllowed(BikeType::Ghost);
+        entry.position.SetClamped(place);
+    }
 }
 
 void AddAIRacers(int places, int championship)

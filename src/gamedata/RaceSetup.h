@@ -2,6 +2,7 @@
 // From a player's choices to a race that can begin: its settings (RaceSettings.h), track and weather, and the
 // entries of the grid (BikeGameData.h). Whoever calls these functions enters the race afterwards.
 
+#include "gamedata/PackedBike.h"
 #include "gamedata/PlayerProfile.h"
 
 /// What the player has chosen in the menus.
@@ -40,6 +41,11 @@ void ClearGrid();
 /// A player of this machine, or without a profile somebody elsewhere.
 BikeGameData& AddHumanRacer(int place, const RiderChoice& choice, PlayerProfile* player);
 BikeGameData& AddComputerRacer(int place, const RiderData& rider, BikeType type = BikeType::AI);
+/// A rider out of a recording, whom nobody here steers.
+BikeGameData& AddReplayRacer(int place, const PackedBike& bike);
+/// The two ghosts of a race for one player. The first one rides the lap that was loaded before the race, if
+/// any, the second one the best lap of the race.
+void AddGhostRacers(const PackedBike* loaded);
 /// Fills the free places of a grid with riders of a class, as far as there are any.
 void AddAIRacers(int places, int championship);
 

@@ -51,7 +51,8 @@ struct RecordedStream
 
     int32_t lapTime = -1;   ///< of a ghost's lap, in ticks; -1 none
     bool lapInvalid = true; ///< the lap was not a valid one
-    /// The race ran with that cheat, on longer steps. It must do so again whatever the player has chosen now.
+    /// The physics ran with that cheat, on longer steps. They must do so again when the stream is played,
+    /// whatever the player has chosen by then.
     bool turbo = false;
 };
 

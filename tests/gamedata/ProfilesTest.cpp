@@ -1,5 +1,7 @@
+#include "Recording.h"
 #include "SavedGames.h"
 #include "UseRecords.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/TextIds.h"
 
 #include <chrono>
@@ -263,11 +265,11 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
     PlayerProfile& ann = CreateAndSignIn("Ann");
     ann.record.rumble = 9;
     SignOutAllProfiles();
-    Write("save/Player Ann/ghost28", "head");
-    Write("save/Player Ann/ghost28_", "stream");
+    const BikeGameData& bike = AddComputerRacer(0, *GetBuiltInRider(3));
+    ASSERT_TRUE(SaveGhost(ProfileFolder("Ann"), 28, Recording(ghostStreamSize).stream, bike));
 
     ASSERT_TRUE(CreateProfile("Copy", "Ann"));
-    EXPECT_EQ(Read("save/Player Copy/ghost28_"), "stream");
+    EXPECT_EQ(LoadGhostSlot(ProfileFolder("Copy"), 28), GhostSlot::Ready);
     EXPECT_EQ(SignIn("Copy").record.rumble, 9);
     EXPECT_STREQ(GetPlayerProfile(0).record.career.rider.name, "Copy");
     SignOutAllProfiles();

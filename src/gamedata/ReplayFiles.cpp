@@ -1,0 +1,258 @@
+#include "gamedata/ReplayFiles.h"
+
+#include "core/Cheats.h"
+#include "core/Format.h"
+#include "files/SaveRecords.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/TextIds.h"
+
+#include <algorithm>
+#include <memory>
+
+// The file
+
+struct ReplayHeader
+{
+    StreamHeader stream;
+    std::array<PackedBike, maxRaceBikes> bikes;
+    uint64_t seed = 0;
+    uint32_t cheats = 0; ///< a bit for each
+    int32_t weather = 0, track = 0;
+    int32_t mode = 0, aiDifficulty = 0, numLaps = 0;
+    uint8_t noCollisions = 0, pitLaneStart = 0, aiCatchUp = 0, ghostBike = 0, storeReplay = 0;
+    uint8_t spare[3] = {};
+    int32_t scoring = 0, tagMode = 0, raceEnd = 0;
+    uint8_t startingGrid = 0, umbrellaGirls = 0, spinCamera = 0, startingLights = 0;
+    struct Messages
+    {
+        int32_t leader = 0, crash = 0, split = 0, section = 0, fastestLap = 0, winner = 0;
+    } messages;
+    struct Stunts
+    {
+        int32_t wheelie = 0, endo = 0, burnout = 0, overtake = 0, powerslide = 0, jump = 0, kill = 0,
+                cleanSection = 0, cleanSectionAccumulate = 0, finishPosition = 0, timeLimitScale = 0;
+    } stunts;
+    int32_t timeLimit = 0;
+};
+static_assert(sizeof(ReplayHeader) == 19200 && offsetof(ReplayHeader, seed) == 19072 &&
+              offsetof(ReplayHeader, noCollisions) == 19104 && offsetof(ReplayHeader, scoring) == 19112 &&
+              offsetof(ReplayHeader, messages) == 19128 && offsetof(ReplayHeader, stunts) == 19152 &&
+              offsetof(ReplayHeader, timeLimit) == 19196);
+
+/// Calls back with each stored value and the setting that it belongs to. ApplyRaceSettings or SetRaceConditions
+/// must set every one of them anew, or the next race would be ridden with the replay's.
+template <class Callback>
+static void ForEachSetting(ReplayHeader& header, Callback callback)
+{
+    RaceSettings& race = raceSettings;
+    callback(header.weather, race.weather);
+    callback(header.mode, race.mode);
+    callback(header.aiDifficulty, race.aiDifficulty);
+    callback(header.numLaps, race.numLaps);
+    callback(header.noCollisions, race.noCollisions);
+    callback(header.pitLaneStart, race.pitLaneStart);
+    callback(header.aiCatchUp, race.aiCatchUp);
+    callback(header.ghostBike, race.ghostBike);
+    callback(header.storeReplay, race.storeReplay);
+    callback(header.scoring, race.scoring);
+    callback(header.tagMode, race.tagMode);
+    callback(header.raceEnd, race.raceEnd);
+    callback(header.startingGrid, race.phases.startingGrid);
+    callback(header.umbrellaGirls, race.phases.umbrellaGirls);
+    callback(header.spinCamera, race.phases.spinCamera);
+    callback(header.startingLights, race.phases.startingLights);
+    callback(header.messages.leader, race.messages.leader);
+    callback(header.messages.crash, race.messages.crash);
+    callback(header.messages.split, race.messages.split);
+    callback(header.messages.section, race.messages.section);
+    callback(header.messages.fastestLap, race.messages.fastestLap);
+    callback(header.messages.winner, race.messages.winner);
+    callback(header.stunts.wheelie, race.stunts.wheelie);
+    callback(header.stunts.endo, race.stunts.endo);
+    callback(header.stunts.burnout, race.stunts.burnout);
+    callback(header.stunts.overtake, race.stunts.overtake);
+    callback(header.stunts.powerslide, race.stunts.powerslide);
+    callback(header.stunts.jump, race.stunts.jump);
+    callback(header.stunts.kill, race.stunts.kill);
+    callback(header.stunts.cleanSection, race.stunts.cleanSection);
+    callback(header.stunts.cleanSectionAccumulate, race.stunts.cleanSectionAccumulate);
+    callback(header.stunts.finishPosition, race.stunts.finishPosition);
+    callback(header.stunts.timeLimitScale, race.stunts.timeLimitScale);
+    callback(header.timeLimit, race.timeLimit);
+}
+
+struct StoreSetting
+{
+    template <class T>
+    void operator()(T& stored, const IntTweakVariable& setting) const
+    {
+        stored = T(int(setting));
+    }
+    template <class T, class E>
+    void operator()(T& stored, const EnumTweakVariable<E>& setting) const
+    {
+        stored = T(E(setting));
+    }
+};
+/// A stored value passes through its setting's own rules.
+struct RestoreSetting
+{
+    void operator()(int stored, IntTweakVariable& setting) const { setting.SetClamped(stored); }
+    template <class E>
+    void operator()(int stored, EnumTweakVariable<E>& setting) const
+    {
+        setting.SetAllowed(E(stored));
+    }
+};
+
+static bool IsOn(uint32_t cheats, Cheat cheat)
+{
+    return cheats >> int(cheat) & 1;
+}
+
+struct ReplayFile
+{
+    ReplayHeader header;
+    std::vector<std::byte> content = std::vector<std::byte>(replayStreamSize);
+
+    SaveRecord Record(const std::string& path)
+    {
+        return {path, 5, std::as_writable_bytes(std::span(&header, 1)), content,
+                [this] { return MakesSense(); }};
+    }
+    std::optional<RecordedStream> Stream() { return FindStoredStream(header.stream, content); }
+
+    bool MakesSense()
+    {
+        const auto isFree = [](const PackedBike& bike) { return bike.type == int(BikeType::Off); };
+        const auto isSound = [&](const PackedBike& bike) { return isFree(bike) || IsRidden(bike); };
+        return Stream() && IsOpenTrack(header.track) && header.weather >= int(Weather::Sunny) &&
+               header.weather <= int(Weather::Rainy) &&
+               std::all_of(header.bikes.begin(), header.bikes.end(), isSound) &&
+               !std::all_of(header.bikes.begin(), header.bikes.end(), isFree);
+    }
+
+    void DescribeRace(bool turbo)
+    {
+        for (int place = 0; place < maxRaceBikes; ++place)
+            if (bikeGameData[place].type != BikeType::Off)
+                header.bikes[place] = PackBikeGameData(bikeGameData[place]);
+        header.seed = raceSetup.seed;
+        header.track = raceSetup.track;
+        for (int cheat = 0; cheat < cheatCount; ++cheat)
+        {
+            const bool isOn = Cheat(cheat) == Cheat::Turbo ? turbo : chosenCheats[Cheat(cheat)];
+            header.cheats |= uint32_t(isOn) << cheat;
+        }
+        ForEachSetting(header, StoreSetting());
+    }
+
+    void SetUpRace()
+    {
+        ApplyRaceSettings();
+        SetRaceConditions(Weather(header.weather), header.track, IsOn(header.cheats, Cheat::MirrorTrack),
+                          IsOn(header.cheats, Cheat::ReverseTrack));
+        ForEachSetting(header, RestoreSetting());
+        ClearGrid();
+        for (int place = 0; place < maxRaceBikes; ++place)
+            if (header.bikes[place].type != int(BikeType::Off))
+                AddReplayRacer(place, header.bikes[place]);
+        raceSetup.seed = header.seed;
+    }
+};
+
+// Names and folders
+
+bool IsReplayName(std::string_view name)
+{
+    constexpr size_t longest = 63;
+    return IsFileName(name) && name.size() <= longest;
+}
+
+static std::string ReplayFolder(const std::string& name)
+{
+    return "replay(noassert)|Replay " + name;
+}
+
+static std::string ReplayPath(const std::string& name)
+{
+    return ReplayFolder(name) + "/buffer";
+}
+
+bool ReplayExists(const std::string& name)
+{
+    if (!LoadingIsOn() || !IsReplayName(name))
+        return false;
+    FinishInterruptedSave(ReplayPath(name));
+    return AnyFileMatches(ReplayPath(name));
+}
+
+// Saving, loading and deleting
+
+bool SaveReplay(const std::string& name, const RecordedStream& stream)
+{
+    if (!LoadingIsOn() || !IsReplayName(name))
+        return false;
+    const auto file = std::make_unique<ReplayFile>();
+    file->DescribeRace(stream.turbo);
+    if (!StoreStream(stream, file->header.stream, file->content) || !file->MakesSense())
+        return false;
+    const bool madeFolder = SavingIsOn() && CreateDirectory(ReplayFolder(name)) == ChannelError::None;
+    const bool saved = WriteSaveRecord(file->Record(ReplayPath(name)));
+    if (!saved && madeFolder)
+        RemoveDirectory(ReplayFolder(name));
+    return saved;
+}
+
+void LoadReplay(const std::string& name, RecordedStream& stream, std::function<void(bool loaded)> finished)
+{
+    if (!LoadingIsOn() || !IsReplayName(name))
+        return finished(false);
+    const auto file = std::make_shared<ReplayFile>();
+    const LoadOptions options{
+        .subject = FormatText("%(%s)s", name, LookupText(textReplay)), .name = {}, .keepDamaged = true};
+    LoadSaveRecord(file->Record(ReplayPath(name)), options,
+                   [=, &stream](LoadResult result)
+                   {
+                       if (result != LoadResult::Done)
+                           return finished(false);
+                       CopyStream(*file->Stream(), stream);
+                       stream.turbo = IsOn(file->header.cheats, Cheat::Turbo);
+                       file->SetUpRace();
+                       finished(true);
+                   });
+}
+
+bool DeleteReplay(const std::string& name)
+{
+    if (!LoadingIsOn() || !IsReplayName(name))
+        return false;
+    RemoveSaveRecord(ReplayPath(name));
+    return RemoveDirectory(ReplayFolder(name)) == ChannelError::None;
+}
+
+// Lists
+
+ReplayPage ListReplays(size_t pageSize, bool backward, const SavedReplay& from)
+{
+    std::vector<SavedReplay> all;
+    FileFinder folders("replay(noassert)|Replay *", true);
+    FindInfo folder;
+    while (LoadingIsOn() && folders.NextMatch(&folder))
+        if (const std::string name = folder.name.substr(std::strlen("Replay ")); IsReplayName(name))
+            all.push_back({name, folder.lastWriteTime});
+    const auto isOlder = [](const SavedReplay& a, const SavedReplay& b)
+    { return a.time != b.time ? a.time < b.time : a.name < b.name; };
+    std::sort(all.begin(), all.end(), isOlder);
+
+    auto first = std::upper_bound(all.begin(), all.end(), from, isOlder), last = all.end();
+    if (backward)
+    {
+        last = from.time == 0 ? all.end() : std::lower_bound(all.begin(), all.end(), from, isOlder);
+        first = last - std::min<ptrdiff_t>(last - all.begin(), ptrdiff_t(pageSize));
+    }
+    else
+        last = first + std::min<ptrdiff_t>(all.end() - first, ptrdiff_t(pageSize));
+    return {{first, last}, first != all.begin(), last != all.end()};
+}
