@@ -13,16 +13,23 @@ Image HalveImage(const Image& picture)
     for (int y = 0; y < half.Height(); ++y)
         for (int x = 0; x < half.Width(); ++x)
         {
-            int red = 0, green = 0, blue = 0, alpha = 0;
+            Colour pixels[4];
+            int alpha = 0;
             for (int i = 0; i < 4; ++i)
             {
-                const Colour pixel = picture.GetPixelWrapped(2 * x + i % 2, 2 * y + i / 2);
-                red += pixel.red * pixel.alpha;
-                green += pixel.green * pixel.alpha;
-                blue += pixel.blue * pixel.alpha;
-                alpha += pixel.alpha;
+                pixels[i] = picture.GetPixelWrapped(2 * x + i % 2, 2 * y + i / 2);
+                alpha += pixels[i].alpha;
             }
-            const auto mean = [&](int sum) { return uint8_t((sum + alpha / 2) / std::max(alpha, 1)); };
+            int red = 0, green = 0, blue = 0;
+            for (const Colour& pixel : pixels)
+            {
+                const int weight = alpha ? pixel.alpha : 1; // where all are invisible, all count
+                red += pixel.red * weight;
+                green += pixel.green * weight;
+                blue += pixel.blue * weight;
+            }
+            const int weights = alpha ? alpha : 4;
+            const auto mean = [weights](int sum) { return uint8_t((sum + weights / 2) / weights); };
             half.SetPixel(x, y, {mean(red), mean(green), mean(blue), uint8_t((alpha + 2) / 4)});
         }
     return half;

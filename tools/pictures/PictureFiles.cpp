@@ -49,6 +49,23 @@ static Image MakeImage(const Canvas& canvas, int left, int top, int width, int h
     return image;
 }
 
+/// Gives invisible pixels the colour of what lies near them, since filters mix it in at the edges.
+static void SpreadColours(Image& image)
+{
+    if (image.Width() == 1 && image.Height() == 1)
+        return;
+    Image half = HalveImage(image);
+    SpreadColours(half);
+    for (int y = 0; y < image.Height(); ++y)
+        for (int x = 0; x < image.Width(); ++x)
+            if (image.GetPixel(x, y).alpha == 0)
+            {
+                Colour colour = half.GetPixelWrapped(x / 2, y / 2);
+                colour.alpha = 0;
+                image.SetPixel(x, y, colour);
+            }
+}
+
 static void MakeTitleCard(const Drawing& drawing, const std::filesystem::path& target)
 {
     const Canvas canvas = drawing.Draw(2 * quarterWidth, 2 * quarterHeight);
@@ -68,7 +85,8 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
     const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height(), language);
     const bool opaque = std::all_of(canvas.pixels.begin(), canvas.pixels.end(),
                                     [](const Paint& p) { return p.alpha > 0.998f; });
-    const Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+    Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+    SpreadColours(image);
     const uint32_t flags = drawing.Repeats() ? TextureWrapU | TextureWrapV : 0;
     Save(target, MakeTextureFile(image, {.type = opaque ? TEX_DXT1 : TEX_RGBA32, .flags = flags}));
 }
