@@ -89,7 +89,8 @@ class Turbulence
 {
 public:
     explicit Turbulence(long seed);
-    double Noise(int channel, const Point& at) const;
+    /// `period` is the number of cells after which it repeats, 0 for none.
+    double Noise(int channel, const Point& at, const Point& period) const;
 
 private:
     static constexpr int Size = 256;
@@ -128,10 +129,14 @@ Turbulence::Turbulence(long seed)
     }
 }
 
-double Turbulence::Noise(int channel, const Point& at) const
+double Turbulence::Noise(int channel, const Point& at, const Point& period) const
 {
-    const double x = at.x + 4096, y = at.y + 4096;
-    const int x0 = int(x) & 255, x1 = (x0 + 1) & 255, y0 = int(y) & 255, y1 = (y0 + 1) & 255;
+    constexpr int origin = 4096;
+    const double x = at.x + origin, y = at.y + origin;
+    const auto cell = [](int number, double count)
+    { return (count > 0 && number >= origin + int(count) ? number - int(count) : number) & 255; };
+    const int x0 = cell(int(x), period.x), x1 = cell(int(x) + 1, period.x);
+    const int y0 = cell(int(y), period.y), y1 = cell(int(y) + 1, period.y);
     const double rx = x - int(x), ry = y - int(y);
     const int i = lattice[size_t(x0)], j = lattice[size_t(x1)];
     const auto corner = [&](int column, int row, double dx, double dy)
@@ -147,14 +152,23 @@ double Turbulence::Noise(int channel, const Point& at) const
 
 static Canvas MakeTurbulence(const Step& step)
 {
-    const std::vector<double> frequency = step.Numbers("baseFrequency");
-    if (frequency.empty())
+    const std::vector<double> frequencies = step.Numbers("baseFrequency");
+    if (frequencies.empty())
         throw std::invalid_argument("feTurbulence needs a baseFrequency");
+    Point frequency{frequencies[0], frequencies.back()};
     const int octaves = int(step.Number("numOctaves", 1));
     const bool fractal = step.Text("type") == "fractalNoise";
     const Turbulence turbulence(long(step.Number("seed", 0)));
     const Matrix toUnits = step.matrix.Inverse();
     Canvas canvas = step.input("SourceGraphic");
+    Point cells;
+    if (step.Text("stitchTiles") == "stitch")
+    {
+        const Point size = toUnits * Point{double(canvas.width), double(canvas.height)} - toUnits * Point{};
+        cells = {std::max(std::round(size.x * frequency.x), 1.0),
+                 std::max(std::round(size.y * frequency.y), 1.0)};
+        frequency = {cells.x / size.x, cells.y / size.y};
+    }
     for (int y = 0; y < canvas.height; ++y)
         for (int x = 0; x < canvas.width; ++x)
         {
@@ -162,12 +176,15 @@ static Canvas MakeTurbulence(const Step& step)
             float channels[4];
             for (int channel = 0; channel < 4; ++channel)
             {
-                Point place{at.x * frequency[0], at.y * frequency.back()};
+                Point place{at.x * frequency.x, at.y * frequency.y}, period = cells;
                 double sum = 0, weight = 1;
-                for (int octave = 0; octave < octaves; ++octave, place = place * 2, weight /= 2)
+                for (int octave = 0; octave < octaves; ++octave)
                 {
-                    const double noise = turbulence.Noise(channel, place);
+                    const double noise = turbulence.Noise(channel, place, period);
                     sum += (fractal ? noise : std::fabs(noise)) * weight;
+                    place = place * 2;
+                    period = period * 2;
+                    weight /= 2;
                 }
                 channels[channel] = float(std::clamp(fractal ? (sum + 1) / 2 : sum, 0.0, 1.0));
             }

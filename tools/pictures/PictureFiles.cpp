@@ -85,10 +85,10 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
     const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height(), language);
     const bool opaque = std::all_of(canvas.pixels.begin(), canvas.pixels.end(),
                                     [](const Paint& p) { return p.alpha > 0.998f; });
-    Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+    Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, opaque);
     SpreadColours(image);
     const uint32_t flags = drawing.Repeats() ? TextureWrapU | TextureWrapV : 0;
-    Save(target, MakeTextureFile(image, {.type = opaque ? TEX_DXT1 : TEX_RGBA32, .flags = flags}));
+    Save(target, MakeTextureFile(image, {.type = opaque ? TEX_RGB24 : TEX_RGBA32, .flags = flags}));
 }
 
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
