@@ -4,10 +4,11 @@
 
 bool FindBlendMode(std::string_view name, BlendMode& mode)
 {
-    constexpr std::pair<std::string_view, BlendMode> names[] = {
-        {"normal", BlendMode::Normal},        {"multiply", BlendMode::Multiply},
-        {"screen", BlendMode::Screen},        {"overlay", BlendMode::Overlay},
-        {"soft-light", BlendMode::SoftLight}, {"plus-lighter", BlendMode::Add}};
+    constexpr std::pair<std::string_view, BlendMode> names[] = {{"normal", BlendMode::Normal},
+                                                                {"multiply", BlendMode::Multiply},
+                                                                {"screen", BlendMode::Screen},
+                                                                {"soft-light", BlendMode::SoftLight},
+                                                                {"plus-lighter", BlendMode::Add}};
     for (const auto& [known, value] : names)
         if (known == name)
         {
@@ -53,8 +54,6 @@ static float BlendChannel(float below, float top, BlendMode mode)
         return below * top;
     case BlendMode::Screen:
         return below + top - below * top;
-    case BlendMode::Overlay:
-        return below <= 0.5f ? 2 * below * top : 1 - 2 * (1 - below) * (1 - top);
     case BlendMode::SoftLight:
     {
         if (top <= 0.5f)

@@ -23,7 +23,6 @@ enum class BlendMode
     Normal,
     Multiply,
     Screen,
-    Overlay,
     SoftLight,
     Add
 };

@@ -88,51 +88,20 @@ void DrawingFile::List(std::vector<fs::path>& files) const
 // Attributes
 
 /// What an element's children take over from it.
-static const std::set<std::string_view> inheritedProperties = {"fill",
-                                                               "fill-opacity",
-                                                               "fill-rule",
-                                                               "stroke",
-                                                               "stroke-width",
-                                                               "stroke-opacity",
-                                                               "stroke-linecap",
-                                                               "stroke-linejoin",
-                                                               "stroke-miterlimit",
-                                                               "stroke-dasharray",
-                                                               "font-family",
-                                                               "font-size",
-                                                               "font-weight",
-                                                               "font-stretch",
-                                                               "letter-spacing",
-                                                               "text-anchor",
-                                                               "stroke-dashoffset"};
-static const std::set<std::string_view> ownProperties = {
-    "opacity", "mix-blend-mode", "filter", "clip-path", "mask", "stop-color", "stop-opacity"};
-static const std::set<std::string_view> knownAttributes = {"id",
-                                                           "class",
-                                                           "style",
-                                                           "transform",
-                                                           "x",
-                                                           "y",
-                                                           "width",
-                                                           "height",
-                                                           "rx",
-                                                           "ry",
-                                                           "cx",
-                                                           "cy",
-                                                           "r",
-                                                           "x1",
-                                                           "y1",
-                                                           "x2",
-                                                           "y2",
-                                                           "points",
-                                                           "d",
-                                                           "href",
-                                                           "dx",
-                                                           "dy",
-                                                           "xmlns",
-                                                           "viewBox",
-                                                           "preserveAspectRatio",
-                                                           "systemLanguage"};
+constexpr std::string_view inheritedProperties =
+    " fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin "
+    "stroke-miterlimit stroke-dasharray stroke-dashoffset font-family font-size font-weight font-stretch "
+    "letter-spacing text-anchor ";
+constexpr std::string_view ownProperties =
+    " opacity mix-blend-mode filter clip-path mask stop-color stop-opacity ";
+constexpr std::string_view attributes =
+    " id class style transform x y width height rx ry cx cy r x1 y1 x2 y2 points d href dx dy xmlns "
+    "systemLanguage ";
+
+static bool Lists(std::string_view words, std::string_view word)
+{
+    return words.find(" " + std::string(word) + " ") != std::string_view::npos;
+}
 
 namespace
 {
@@ -142,6 +111,7 @@ struct State
     Matrix matrix;
     std::string_view language;
     Properties inherited{};
+    int depth = 0; ///< of elements in elements
 };
 
 /// An element with its properties put together.
@@ -153,7 +123,7 @@ struct Styled
 
     std::string Property(std::string_view name, const char* otherwise = "") const
     {
-        const Properties& from = inheritedProperties.contains(name) ? state.inherited : own;
+        const Properties& from = Lists(inheritedProperties, name) ? state.inherited : own;
         const auto found = from.find(name);
         return found == from.end() ? otherwise : found->second;
     }
@@ -174,6 +144,7 @@ static std::string FillInVariables(std::string text, const StyleSheet& style)
         if (variable == style.variables.end())
             throw std::invalid_argument("no style sheet has the variable of " + text);
         text.replace(start, end + 1 - start, variable->second);
+        start += variable->second.size();
     }
     return text;
 }
@@ -184,17 +155,23 @@ static std::string Attribute(const DrawingFile& file, const XmlElement& element,
     return text ? FillInVariables(*text, file.style) : "";
 }
 
+/// What drawing programs note for themselves, such as inkscape:label.
+static bool IsPrivate(const std::string& name)
+{
+    return name.find(':') != std::string::npos || name.starts_with('-');
+}
+
 static Styled Style(const XmlElement& element, const State& parent)
 {
     Styled styled{element, parent};
     const DrawingFile& file = *parent.file;
     const auto set = [&](const std::string& name, const std::string& value)
     {
-        if (inheritedProperties.contains(name))
+        if (Lists(inheritedProperties, name))
             styled.state.inherited[name] = FillInVariables(value, file.style);
-        else if (ownProperties.contains(name))
+        else if (Lists(ownProperties, name))
             styled.own[name] = FillInVariables(value, file.style);
-        else if (!knownAttributes.contains(name) && !name.starts_with("xmlns:"))
+        else if (!Lists(attributes, name) && !IsPrivate(name))
             throw std::invalid_argument("\"" + name + "\" is not known here");
     };
     for (const auto& [name, value] : element.attributes)
@@ -210,6 +187,8 @@ static Styled Style(const XmlElement& element, const State& parent)
     if (const std::string* const style = element.Find("style"))
         for (const auto& [name, value] : ReadProperties(*style, file.path, element.line))
             set(name, value);
+    if (++styled.state.depth > 100)
+        throw std::invalid_argument("it holds itself");
     styled.state.matrix = parent.matrix * ReadTransform(Attribute(file, element, "transform"));
     return styled;
 }
@@ -416,8 +395,7 @@ private:
     void Paint(const std::vector<Polyline>& outline, bool evenOdd, const Styled& look, std::string_view kind,
                const Box& bounds);
     PaintAt MakeGradient(const Styled& look, const std::string& link, const Box& bounds, float opacity) const;
-    PaintAt MakePattern(const DrawingFile& file, const XmlElement& pattern, const Matrix& matrix,
-                        float opacity) const;
+    PaintAt MakePattern(const Styled& look, const std::string& link, float opacity) const;
     Canvas DrawLinked(const std::string& link, const Styled& styled, const char* kind) const;
 
     Canvas* canvas;
@@ -440,8 +418,24 @@ Canvas Painter::DrawLinked(const std::string& link, const Styled& styled, const 
     if (element->name != kind)
         throw std::invalid_argument("\"" + link + "\" is no <" + kind + ">");
     Canvas layer(canvas->width, canvas->height);
-    Painter(layer).DrawChildren(*element, {file, styled.state.matrix, styled.state.language});
+    Painter(layer).DrawChildren(*element,
+                                {file, styled.state.matrix, styled.state.language, {}, styled.state.depth});
     return layer;
+}
+
+static Canvas Filtered(const Canvas& layer, const std::string& link, const State& state)
+{
+    const auto [file, filter] = state.file->Find(link);
+    try
+    {
+        return ApplyFilter(layer, *filter, state.matrix,
+                           [file = file](const XmlElement& step, std::string_view name)
+                           { return Attribute(*file, step, name); });
+    }
+    catch (const std::logic_error& error)
+    {
+        throw SourceError(file->path, filter->line, error.what());
+    }
 }
 
 void Painter::Draw(const XmlElement& element, const State& parent)
@@ -449,7 +443,7 @@ void Painter::Draw(const XmlElement& element, const State& parent)
     static const std::set<std::string_view> notDrawn = {
         "defs",     "linearGradient", "radialGradient", "filter", "pattern",
         "clipPath", "mask",           "title",          "desc",   "metadata"};
-    if (notDrawn.contains(element.name))
+    if (notDrawn.contains(element.name) || IsPrivate(element.name))
         return;
     try
     {
@@ -467,12 +461,7 @@ void Painter::Draw(const XmlElement& element, const State& parent)
         Canvas layer(canvas->width, canvas->height);
         Painter(layer).DrawPlain(styled);
         if (!filter.empty())
-        {
-            const auto [file, definition] = styled.state.file->Find(filter);
-            layer = ApplyFilter(layer, *definition, styled.state.matrix,
-                                [file](const XmlElement& step, std::string_view name)
-                                { return Attribute(*file, step, name); });
-        }
+            layer = Filtered(layer, filter, styled.state);
         if (!clip.empty())
         {
             const Canvas shape = DrawLinked(clip, styled, "clipPath");
@@ -597,9 +586,9 @@ void Painter::Paint(const std::vector<Polyline>& outline, bool evenOdd, const St
         canvas->Fill(cover, ::Paint{colour.red, colour.green, colour.blue, 1} * (colour.alpha * opacity));
         return;
     }
-    const auto [file, element] = look.state.file->Find(link);
-    canvas->Fill(cover, element->name == "pattern" ? MakePattern(*file, *element, matrix, opacity)
-                                                   : MakeGradient(look, link, bounds, opacity));
+    const bool isPattern = look.state.file->Find(link).second->name == "pattern";
+    canvas->Fill(cover,
+                 isPattern ? MakePattern(look, link, opacity) : MakeGradient(look, link, bounds, opacity));
 }
 
 namespace
@@ -644,17 +633,6 @@ static Paint ColourBetween(const std::vector<Stop>& stops, double place)
     return Paint{p.red, p.green, p.blue, 1} * p.alpha;
 }
 
-/// Where a point lies between the middle and the edge of a circle around `centre`, seen from `focus`.
-static double RadialPlace(const Point& at, const Point& centre, double radius, const Point& focus)
-{
-    const Point ray = at - focus, arm = focus - centre;
-    const double a = ray.x * ray.x + ray.y * ray.y;
-    if (a == 0)
-        return 0;
-    const double b = ray.x * arm.x + ray.y * arm.y, c = arm.x * arm.x + arm.y * arm.y - radius * radius;
-    return a / (-b + std::sqrt(std::max(b * b - a * c, 0.0)));
-}
-
 PaintAt Painter::MakeGradient(const Styled& look, const std::string& link, const Box& bounds,
                               float opacity) const
 {
@@ -695,11 +673,9 @@ PaintAt Painter::MakeGradient(const Styled& look, const std::string& link, const
     }
     else
     {
-        const std::string cx = attribute("cx", "0.5"), cy = attribute("cy", "0.5");
-        const Point centre{ReadLength(cx), ReadLength(cy)};
-        const Point focus{length("fx", cx.c_str()), length("fy", cy.c_str())};
+        const Point centre{length("cx", "0.5"), length("cy", "0.5")};
         const double radius = length("r", "0.5");
-        placeOf = [=](const Point& p) { return RadialPlace(p, centre, radius, focus); };
+        placeOf = [=](const Point& p) { return Length(p - centre) / radius; };
     }
     return [=](const Point& pixel)
     {
@@ -712,25 +688,28 @@ PaintAt Painter::MakeGradient(const Styled& look, const std::string& link, const
     };
 }
 
-PaintAt Painter::MakePattern(const DrawingFile& file, const XmlElement& pattern, const Matrix& matrix,
-                             float opacity) const
+PaintAt Painter::MakePattern(const Styled& look, const std::string& link, float opacity) const
 {
+    const auto [file, pattern] = look.state.file->Find(link);
+    const auto attribute = [file = file, pattern = pattern](std::string_view name)
+    { return Attribute(*file, *pattern, name); };
     const auto length = [&](std::string_view name)
     {
-        const std::string text = Attribute(file, pattern, name);
+        const std::string text = attribute(name);
         return text.empty() ? 0 : ReadLength(text);
     };
-    const Matrix placed = matrix * ReadTransform(Attribute(file, pattern, "patternTransform")) *
+    const Matrix placed = look.state.matrix * ReadTransform(attribute("patternTransform")) *
                           Translation(length("x"), length("y"));
     const double width = length("width"), height = length("height");
-    if (Attribute(file, pattern, "patternUnits") != "userSpaceOnUse" || width <= 0 || height <= 0)
+    if (attribute("patternUnits") != "userSpaceOnUse" || width <= 0 || height <= 0)
         throw std::invalid_argument("a pattern needs patternUnits=\"userSpaceOnUse\", a width and a height");
 
     // Drawn twice as fine as it is seen, so that turning it does not show.
     const int columns = std::max(int(std::lround(width * Length({placed.a, placed.b}) * 2)), 1);
     const int rows = std::max(int(std::lround(height * Length({placed.c, placed.d}) * 2)), 1);
     const auto tile = std::make_shared<Canvas>(columns, rows);
-    Painter(*tile).DrawChildren(pattern, {&file, Scaling(columns / width, rows / height), {}});
+    Painter(*tile).DrawChildren(
+        *pattern, {file, Scaling(columns / width, rows / height), look.state.language, {}, look.state.depth});
     const Matrix toTile = Scaling(columns / width, rows / height) * placed.Inverse();
     return [=](const Point& pixel)
     {
@@ -750,39 +729,35 @@ PaintAt Painter::MakePattern(const DrawingFile& file, const XmlElement& pattern,
 
 Drawing::Drawing(const fs::path& path) : file(std::make_unique<DrawingFile>(path))
 {
-    if (!file->document.root.Find("width") || !file->document.root.Find("height"))
-        throw SourceError(path, file->document.root.line, "the drawing needs a width and a height");
+    const XmlElement& root = file->document.root;
+    line = root.line;
+    try
+    {
+        const auto attribute = [&](std::string_view name) { return Attribute(*file, root, name); };
+        width = int(ReadLength(attribute("width")));
+        height = int(ReadLength(attribute("height")));
+        repeats = attribute("data-repeats") == "yes";
+        view = ReadNumbers(attribute("viewBox"));
+        if (view.empty())
+            view = {0, 0, double(width), double(height)};
+        if (width <= 0 || height <= 0 || view.size() != 4 || view[2] <= 0 || view[3] <= 0)
+            throw std::invalid_argument(
+                "the drawing needs a width and a height, and four numbers in its viewBox");
+    }
+    catch (const std::invalid_argument& error)
+    {
+        throw SourceError(path, line, error.what());
+    }
 }
 
 Drawing::~Drawing() = default;
 
-int Drawing::Width() const
+Canvas Drawing::Draw(int pictureWidth, int pictureHeight, std::string_view language) const
 {
-    return int(ReadLength(*file->document.root.Find("width")));
-}
-int Drawing::Height() const
-{
-    return int(ReadLength(*file->document.root.Find("height")));
-}
-
-bool Drawing::Repeats() const
-{
-    const std::string* const word = file->document.root.Find("data-repeats");
-    return word && *word == "yes";
-}
-
-Canvas Drawing::Draw(int width, int height, std::string_view language) const
-{
-    const XmlElement& root = file->document.root;
-    std::vector<double> view{0, 0, double(Width()), double(Height())};
-    if (const std::string* const box = root.Find("viewBox"))
-        view = ReadNumbers(*box);
-    if (view.size() != 4)
-        throw SourceError(file->path, root.line, "a viewBox has four numbers");
-    Canvas canvas(width, height);
-    Painter(canvas).DrawChildren(
-        root,
-        {file.get(), Scaling(width / view[2], height / view[3]) * Translation(-view[0], -view[1]), language});
+    const Matrix matrix =
+        Scaling(pictureWidth / view[2], pictureHeight / view[3]) * Translation(-view[0], -view[1]);
+    Canvas canvas(pictureWidth, pictureHeight);
+    Painter(canvas).DrawChildren(file->document.root, {file.get(), matrix, language});
     return canvas;
 }
 

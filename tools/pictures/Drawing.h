@@ -21,10 +21,12 @@ public:
     ~Drawing();
 
     /// What the drawing itself asks for, in pixels.
-    int Width() const;
-    int Height() const;
+    int Width() const { return width; }
+    int Height() const { return height; }
+    /// Where its <svg> begins.
+    int Line() const { return line; }
     /// data-repeats="yes" on the <svg>: it is laid side by side with itself.
-    bool Repeats() const;
+    bool Repeats() const { return repeats; }
     /// The whole drawing, stretched over a picture of any size. The language is a code such as "en".
     Canvas Draw(int width, int height, std::string_view language = "en") const;
 
@@ -41,4 +43,7 @@ public:
 
 private:
     std::unique_ptr<class DrawingFile> file;
+    int width = 0, height = 0, line = 0;
+    bool repeats = false;
+    std::vector<double> view; ///< the part of the drawing's plane that is seen: left, top, width, height
 };

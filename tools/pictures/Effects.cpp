@@ -4,8 +4,8 @@
 
 #include <algorithm>
 #include <array>
+#include <deque>
 #include <map>
-#include <numbers>
 #include <numeric>
 
 namespace
@@ -150,6 +150,27 @@ double Turbulence::Noise(int channel, const Point& at, const Point& period) cons
     return std::lerp(top, bottom, ease(ry));
 }
 
+/// The part of the picture that a filter works on: where something is drawn, and a tenth more on each side.
+static Box FilterRegion(const Canvas& source)
+{
+    Box box;
+    for (int y = 0; y < source.height; ++y)
+        for (int x = 0; x < source.width; ++x)
+            if (source.At(x, y).alpha > 0)
+            {
+                box.Add({double(x), double(y)});
+                box.Add({x + 1.0, y + 1.0});
+            }
+    if (box.IsEmpty())
+        return {{0, 0}, {0, 0}};
+    const Point margin{box.Width() / 10, box.Height() / 10};
+    box.Add(box.min - margin);
+    box.Add(box.max + margin);
+    return {{std::max(std::floor(box.min.x), 0.0), std::max(std::floor(box.min.y), 0.0)},
+            {std::min<double>(std::ceil(box.max.x), source.width),
+             std::min<double>(std::ceil(box.max.y), source.height)}};
+}
+
 static Canvas MakeTurbulence(const Step& step)
 {
     const std::vector<double> frequencies = step.Numbers("baseFrequency");
@@ -160,7 +181,9 @@ static Canvas MakeTurbulence(const Step& step)
     const bool fractal = step.Text("type") == "fractalNoise";
     const Turbulence turbulence(long(step.Number("seed", 0)));
     const Matrix toUnits = step.matrix.Inverse();
-    Canvas canvas = step.input("SourceGraphic");
+    const Canvas& source = step.input("SourceGraphic");
+    const Box region = FilterRegion(source);
+    Canvas canvas(source.width, source.height);
     Point cells;
     if (step.Text("stitchTiles") == "stitch")
     {
@@ -169,8 +192,8 @@ static Canvas MakeTurbulence(const Step& step)
                  std::max(std::round(size.y * frequency.y), 1.0)};
         frequency = {cells.x / size.x, cells.y / size.y};
     }
-    for (int y = 0; y < canvas.height; ++y)
-        for (int x = 0; x < canvas.width; ++x)
+    for (int y = int(region.min.y); y < int(region.max.y); ++y)
+        for (int x = int(region.min.x); x < int(region.max.x); ++x)
         {
             const Point at = toUnits * Point{x + 0.5, y + 0.5};
             float channels[4];
@@ -193,7 +216,7 @@ static Canvas MakeTurbulence(const Step& step)
     return canvas;
 }
 
-// Colours and light
+// Colours and layers
 
 static Canvas MakeColourMatrix(const Step& step)
 {
@@ -275,78 +298,19 @@ static Canvas MakeMerge(const Step& step)
     return canvas;
 }
 
-/// Light from afar over a landscape whose height is the picture's alpha.
-static Canvas MakeLight(const Step& step)
-{
-    const bool gloss = step.element.name == "feSpecularLighting";
-    const double height = step.Number("surfaceScale", 1);
-    const double strength = step.Number(gloss ? "specularConstant" : "diffuseConstant", 1);
-    const double exponent = step.Number("specularExponent", 1);
-    const Paint colour = ReadColour(step.Text("lighting-color"));
-    double light[3] = {0, 0, 1};
-    for (const XmlElement& child : step.element.children)
-        if (child.name == "feDistantLight")
-        {
-            const double azimuth = ReadLength(step.attribute(child, "azimuth")) * std::numbers::pi / 180;
-            const double elevation = ReadLength(step.attribute(child, "elevation")) * std::numbers::pi / 180;
-            light[0] = std::cos(azimuth) * std::cos(elevation);
-            light[1] = std::sin(azimuth) * std::cos(elevation);
-            light[2] = std::sin(elevation);
-        }
-    // What shines is turned half-way between the light and the eye.
-    const double halfway[3] = {light[0], light[1], light[2] + 1};
-    const double halfLength = std::hypot(halfway[0], halfway[1], halfway[2]);
-
-    const Canvas& from = step.input("in");
-    const double unit = step.matrix.Scale();
-    Canvas canvas(from.width, from.height);
-    const auto alpha = [&](int x, int y)
-    { return double(from.At(std::clamp(x, 0, from.width - 1), std::clamp(y, 0, from.height - 1)).alpha); };
-    for (int y = 0; y < from.height; ++y)
-        for (int x = 0; x < from.width; ++x)
-        {
-            const auto slope = [&](int dx, int dy)
-            {
-                double rise = 0;
-                for (int i = -1; i <= 1; ++i)
-                    rise +=
-                        (alpha(x + dx + dy * i, y + dy + dx * i) - alpha(x - dx + dy * i, y - dy + dx * i)) *
-                        (i ? 1 : 2);
-                return -height * unit * rise / 8;
-            };
-            const double n[3] = {slope(1, 0), slope(0, 1), 1};
-            const double length = std::hypot(n[0], n[1], n[2]);
-            const double* const towards = gloss ? halfway : light;
-            const double facing =
-                std::max((n[0] * towards[0] + n[1] * towards[1] + n[2] * towards[2]) / length, 0.0) /
-                (gloss ? halfLength : 1);
-            const float lit = float(std::min(strength * (gloss ? std::pow(facing, exponent) : facing), 1.0));
-            Paint& p = canvas.At(x, y);
-            p = {colour.red * lit, colour.green * lit, colour.blue * lit, 1};
-            if (gloss)
-                p.alpha = std::max({p.red, p.green, p.blue});
-        }
-    return canvas;
-}
-
 Canvas ApplyFilter(const Canvas& source, const XmlElement& filter, const Matrix& matrix,
                    const AttributeOf& attribute)
 {
-    const std::map<std::string_view, Canvas (*)(const Step&)> makers = {{"feGaussianBlur", MakeBlur},
-                                                                        {"feTurbulence", MakeTurbulence},
-                                                                        {"feColorMatrix", MakeColourMatrix},
-                                                                        {"feFlood", MakeFlood},
-                                                                        {"feOffset", MakeOffset},
-                                                                        {"feComposite", MakeComposite},
-                                                                        {"feSpecularLighting", MakeLight},
-                                                                        {"feDiffuseLighting", MakeLight},
-                                                                        {"feMerge", MakeMerge}};
+    const std::map<std::string_view, Canvas (*)(const Step&)> makers = {
+        {"feGaussianBlur", MakeBlur}, {"feTurbulence", MakeTurbulence}, {"feColorMatrix", MakeColourMatrix},
+        {"feFlood", MakeFlood},       {"feOffset", MakeOffset},         {"feComposite", MakeComposite},
+        {"feMerge", MakeMerge}};
     if (attribute(filter, "color-interpolation-filters") != "sRGB")
         throw std::invalid_argument(
             "a filter needs color-interpolation-filters=\"sRGB\"; there is no other here");
 
-    std::map<std::string, Canvas, std::less<>> results;
-    Canvas last = source;
+    std::deque<Canvas> made; // one by each step
+    std::map<std::string, const Canvas*, std::less<>> results;
     Canvas alphaOnly(0, 0);
     for (const XmlElement& element : filter.children)
     {
@@ -370,16 +334,17 @@ Canvas ApplyFilter(const Canvas& source, const XmlElement& filter, const Matrix&
                 return alphaOnly;
             }
             if (name.empty())
-                return last;
+                return made.empty() ? source : made.back();
             const auto found = results.find(name);
             if (found == results.end())
                 throw std::invalid_argument("no step before this one has the result \"" + name + "\"");
-            return found->second;
+            return *found->second;
         };
-        Canvas result = maker->second({element, attribute, matrix, input});
+        made.push_back(maker->second({element, attribute, matrix, input}));
         if (const std::string name = attribute(element, "result"); !name.empty())
-            results.insert_or_assign(name, result);
-        last = std::move(result);
+            results[name] = &made.back();
     }
-    return last;
+    if (made.empty())
+        return source;
+    return std::move(made.back());
 }

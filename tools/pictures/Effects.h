@@ -1,5 +1,5 @@
 #pragma once
-// Filters of drawings: blur, noise and light, one after another.
+// Filters of drawings: blur, noise, colours and shifts, one after another.
 
 #include "Canvas.h"
 #include "Xml.h"

@@ -83,6 +83,8 @@ static FontDescription ReadDescription(const std::filesystem::path& source)
             throw std::runtime_error(source.string() + ":" + std::to_string(number) +
                                      ": this line says nothing about a font: " + line);
     }
+    if (font.typeface.empty())
+        throw std::runtime_error(source.string() + ": the font names no typeface");
     return font;
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 // Outlines: straight lines and cubic curves, and what they cover.
 
-#include <array>
 #include <cmath>
 #include <vector>
 
@@ -120,13 +119,6 @@ struct Coverage
 {
     int left = 0, top = 0, width = 0, height = 0;
     std::vector<float> values; ///< 0 to 1, row by row
-
-    float At(int x, int y) const
-    {
-        x -= left;
-        y -= top;
-        return x < 0 || y < 0 || x >= width || y >= height ? 0 : values[size_t(y) * width + x];
-    }
 };
 
 /// Exact areas. `matrix` leads to pixels; nothing outside the picture is kept.

@@ -3,6 +3,7 @@
 #include "Drawing.h"
 #include "Save.h"
 #include "SolidPicture.h"
+#include "Xml.h"
 #include "common/TextureWriter.h"
 
 #include <algorithm>
@@ -91,29 +92,37 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
     Save(target, MakeTextureFile(image, {.type = opaque ? TEX_RGB24 : TEX_RGBA32, .flags = flags}));
 }
 
-std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
-                                               const std::filesystem::path& target)
+static void MakeFiles(const Drawing& drawing, std::string name, const std::filesystem::path& target)
 {
     constexpr std::pair<const char*, const char*> languages[] = {{"english", "en"}, {"french", "fr"},
                                                                  {"german", "de"},  {"italian", "it"},
                                                                  {"spanish", "es"}, {"japanese", "ja"}};
-    const Drawing drawing(source);
-    std::string name = source.stem().string();
+    constexpr std::string_view mark = "LANGUAGE";
+
     if (name.ends_with(".title"))
-        MakeTitleCard(drawing, target / name);
-    else if (name.ends_with(".mesh"))
-        Save(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
-    else
+        return MakeTitleCard(drawing, target / name);
+    if (name.ends_with(".mesh"))
+        return Save(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
+    if (name.find('.') == std::string::npos)
+        name += ".tex";
+    const size_t place = name.find(mark);
+    if (place == std::string::npos)
+        return MakeTexture(drawing, target / name, "en");
+    for (const auto& [word, code] : languages)
+        MakeTexture(drawing, target / std::string(name).replace(place, mark.size(), word), code);
+}
+
+std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
+                                               const std::filesystem::path& target)
+{
+    const Drawing drawing(source);
+    try
     {
-        if (name.find('.') == std::string::npos)
-            name += ".tex";
-        constexpr std::string_view mark = "LANGUAGE";
-        const size_t place = name.find(mark);
-        if (place == std::string::npos)
-            MakeTexture(drawing, target / name, "en");
-        else
-            for (const auto& [word, code] : languages)
-                MakeTexture(drawing, target / std::string(name).replace(place, mark.size(), word), code);
+        MakeFiles(drawing, source.stem().string(), target);
+    }
+    catch (const std::invalid_argument& error) // about the picture as a whole
+    {
+        throw SourceError(source, drawing.Line(), error.what());
     }
     return drawing.Files();
 }

@@ -3,6 +3,7 @@
 #include "core/Strings.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstring>
 #include <fstream>
 #include <iterator>
@@ -97,13 +98,15 @@ std::string XmlReader::Decode(std::string text) const
                          [&](const auto& n) { return text.compare(i, n.first.size(), n.first) == 0; });
         if (name != std::end(names))
             text.replace(i, name->first.size(), 1, name->second);
-        else if (text.compare(i, 3, "&#x") == 0)
+        else if (const size_t end = text.find(';', i);
+                 end != std::string::npos && text.compare(i, 3, "&#x") == 0)
         {
-            const size_t end = text.find(';', i);
+            int32_t code = 0;
+            const auto [rest, error] = std::from_chars(&text[i + 3], &text[end], code, 16);
+            if (rest != &text[end] || error != std::errc{})
+                Fail("\"" + text.substr(i, end + 1 - i) + "\" is no character");
             char bytes[8];
-            const int size =
-                Utf8Encode(int32_t(std::stoul(text.substr(i + 3, end - i - 3), nullptr, 16)), bytes);
-            text.replace(i, end + 1 - i, bytes, size_t(size));
+            text.replace(i, end + 1 - i, bytes, size_t(Utf8Encode(code, bytes)));
         }
         else
             Fail("an '&' is written &amp;");
@@ -115,7 +118,9 @@ void XmlReader::TakeAttributes(XmlElement& element)
 {
     for (SkipBlanks(); at < source.size() && !std::strchr("/>?", source[at]); SkipBlanks())
     {
-        const std::string name = TakeName();
+        std::string name = TakeName();
+        if (name == "xlink:href") // as it was once written
+            name = "href";
         const bool isQuoted = Take("=\"");
         if (!isQuoted && !Take("='"))
             Fail("the value of \"" + name + "\" is missing");
