@@ -85,12 +85,36 @@ vec4 cheat_emboss()
     return Finish(vec3(0.5 + 1.2 * (slope.x + slope.y)) + 0.15 * (seen - Brightness(seen)));
 }
 
+// The colour of the evenest corner around a place: rough surfaces become flat, and edges stay.
+vec3 Flattened(vec2 at)
+{
+    vec3 best = vec3(0.0);
+    float least = 1e9;
+    for (int corner = 0; corner < 4; ++corner)
+    {
+        vec2 way = vec2(corner % 2, corner / 2) * 2.0 - 1.0;
+        vec3 sum = vec3(0.0), squares = vec3(0.0);
+        for (int i = 0; i < 9; ++i)
+        {
+            vec3 seen = Scene(at + way * vec2(i % 3, i / 3) * 1.5 * texel);
+            sum += seen / 9.0;
+            squares += seen * seen / 9.0;
+        }
+        float spread = dot(squares - sum * sum, vec3(1.0));
+        if (spread < least)
+        {
+            least = spread;
+            best = sum;
+        }
+    }
+    return best;
+}
+
 // Flat colours and ink.
 vec4 cheat_toon()
 {
-    vec3 seen = Scene(place[0].xy);
-    float tone = max(Brightness(seen), 0.01);
-    float level = (floor(tone * 5.0) + 0.6) / 5.0;
+    vec3 seen = Flattened(place[0].xy);
+    float tone = max(Brightness(seen), 0.01), level = (floor(tone * 5.0) + 0.6) / 5.0;
     float ink = smoothstep(0.12, 0.3, length(Slope(place[0].xy, 1.0)));
     return Finish(Saturate(seen * level / tone, 1.4) * (1.0 - ink));
 }
@@ -118,13 +142,13 @@ vec4 cheat_mosaic()
     return Finish(sum / 16.0 * (1.0 - 0.5 * joint));
 }
 
-// Six mirrors around the middle.
+// Six mirrors around the middle. What lies between two of them sways up and down beside it.
 vec4 cheat_kaleidoscope()
 {
     const float wedge = 3.14159265 / 3.0;
     vec2 from = (InView() - 0.5) * vec2(aspect, 1.0);
     float angle = mod(atan(from.y, from.x) + seconds * 0.1, wedge);
-    angle = min(angle, wedge - angle) - 1.3;
+    angle = min(angle, wedge - angle) + 0.5 * sin(seconds * 0.3);
     vec2 there = vec2(cos(angle), sin(angle)) * length(from) / vec2(aspect, 1.0);
     return Finish(Scene(FromView(0.5 + there)));
 }

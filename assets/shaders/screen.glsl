@@ -2,11 +2,14 @@
 
 // ---- Bloom -----------------------------------------------------------------------------------------------------
 
-// What is brighter than the threshold (register 0), scaled (1); alpha marks what glows by itself (2).
+// What is brighter than the threshold (register 0), scaled (1), in its own colour; alpha marks what glows by itself
+// (2).
 vec4 bloom_extract()
 {
     vec4 texel = texture(stage0, place[0].xy);
-    return vec4(max(texel.rgb - c[0].x, 0.0) * c[1].x + texel.rgb * texel.a * c[2].x, 1.0);
+    float brightness = dot(texel.rgb, vec3(0.299, 0.587, 0.114));
+    float glow = max(brightness - c[0].x, 0.0) * c[1].x / max(brightness, 0.001);
+    return vec4(texel.rgb * (glow + texel.a * c[2].x), 1.0);
 }
 
 // Thirteen places (registers 0 to 12) and their weights (13 to 25).
@@ -18,10 +21,12 @@ vec4 bloom_blur()
     return vec4(sum, 1.0);
 }
 
+// Glow fills up what is missing to full light: bright places keep their colours.
 vec4 bloom_combine()
 {
-    vec4 scene = texture(stage0, place[0].xy);
-    return vec4((scene.rgb + texture(stage1, place[1].xy).rgb * c[0].rgb) * Tint(), colour[0].a);
+    vec3 scene = texture(stage0, place[0].xy).rgb;
+    vec3 glow = clamp(texture(stage1, place[1].xy).rgb * c[0].rgb, 0.0, 1.0);
+    return vec4((scene + glow * (1.0 - scene)) * Tint(), colour[0].a);
 }
 
 vec4 bloom_combine_grain()

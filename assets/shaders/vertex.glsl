@@ -233,7 +233,7 @@ void AnimatedShadow()
 // Texture 1 holds the steps of light, texture 2 the ink of the edges.
 void Inked(vec3 normal)
 {
-    colour[0] = Plain();
+    colour[0] = vec4(inColour.rgb, 1.0);
     place[0] = vec4(inTexture[0].xy, 0.0, 1.0);
     place[1] = vec4(0.5 + 0.5 * dot(normal, lightDirection), 0.5, 0.0, 1.0);
     place[2] = vec4(abs(dot(normal, normalize(eye - point))), 0.5, 0.0, 1.0);

@@ -177,7 +177,8 @@ TEST_F(PostEffects, BrightPlacesGlow)
     EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.125f) / 13));
     EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (5 - 0.125f) / 13));
 
-    // Alpha glows by itself: a quarter of it as "alpha_scale" says.
+    // Alpha glows by itself: a quarter of it as "alpha_scale" says. Glow fills up what is missing to full
+    // light.
     scene.bloom.alphaScale = 0.5f;
     const auto dim = []
     {
@@ -187,7 +188,7 @@ TEST_F(PostEffects, BrightPlacesGlow)
         EXPECT_EQ(GetTransforms().projection, camera) << "the shade puts the camera back";
     };
     Draw(dim);
-    EXPECT_COLOUR(30, 30, 0x606060);
+    EXPECT_COLOUR(30, 30, 0x585858) << "0.25 + 0.125 x 0.75";
 
     viewCount = 2;
     Draw(dim);
