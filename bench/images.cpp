@@ -124,19 +124,6 @@ static void ReadFile()
     Keep(ReadWholeFile("exe|bench.tex").data());
 }
 
-/// What nobody can do without: the file's bytes go to the card as they are.
-static void ReadAndSend()
-{
-    const std::vector<std::byte> file = ReadWholeFile("exe|bench.tex");
-    platform::Surface surface = CreateDeviceTexture(1024, 1024, 11, platform::PixelFormat::A8R8G8B8);
-    std::span<const std::byte> rest = std::span(file).subspan(8);
-    for (int level = 0; level < 11; ++level)
-    {
-        surface.Write(rest, level);
-        rest = rest.subspan(surface.LevelBytes(level));
-    }
-}
-
 static void CompareLoading()
 {
     WriteTexture(TEX_DXT1);
@@ -144,8 +131,7 @@ static void CompareLoading()
     WriteTexture(TEX_DXT5);
     Compare("load 1024 x 1024, DXT5", LoadTexture, "read the file", ReadFile, 1.5);
     WriteTexture(TEX_RGBA32);
-    Compare("load 1024 x 1024, RGBA32", LoadTexture, "read the file", ReadFile);
-    Compare("", LoadTexture, "read it and send it on", ReadAndSend, 1.5);
+    Compare("load 1024 x 1024, RGBA32", LoadTexture, "read the file", ReadFile, 1.5);
     WriteTexture(TEX_RGB24);
     Compare("load 1024 x 1024, RGB24 as RGB32", LoadTexture, "read the file", ReadFile);
 }

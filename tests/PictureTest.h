@@ -36,7 +36,8 @@ public:
 
     static std::filesystem::path Folder()
     {
-        return std::filesystem::path(std::getenv("BUILD_DIR")) / "pictures";
+        const char* const build = std::getenv("BUILD_DIR");
+        return std::filesystem::absolute(build ? build : "build") / "pictures";
     }
 
     /// Draws one frame: black to begin with, x and y from 0 to Size, the top left pixel being 0, 0.
@@ -122,6 +123,7 @@ private:
 
     static bool StartDevice()
     {
+        setenv("SDL_VIDEODRIVER", "offscreen", 0); // unless somebody wants to watch
         platform::OpenWindow("test");
         vmode.windowed = true;
         vmode.width = Size;

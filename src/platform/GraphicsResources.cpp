@@ -25,15 +25,12 @@ struct Transfer
     GLint swizzle[4] = {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA};
 };
 
+/// Pixels of 32 bits are stored with blue as their "red", for that is the order in which most drivers keep bytes
+/// as they come; the swizzle puts each channel back into its place.
 static constexpr Transfer transfers[] = {
-    {PixelFormat::A8R8G8B8, 4, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV},
-    {PixelFormat::X8R8G8B8,
-     4,
-     GL_RGBA8,
-     GL_BGRA,
-     GL_UNSIGNED_INT_8_8_8_8_REV,
-     {GL_RED, GL_GREEN, GL_BLUE, GL_ONE}},
-    {PixelFormat::R5G6B5, 2, GL_RGB8, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, {GL_RED, GL_GREEN, GL_BLUE, GL_ONE}},
+    {PixelFormat::A8R8G8B8, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, {GL_BLUE, GL_GREEN, GL_RED, GL_ALPHA}},
+    {PixelFormat::X8R8G8B8, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, {GL_BLUE, GL_GREEN, GL_RED, GL_ONE}},
+    {PixelFormat::R5G6B5, 2, GL_RGB565, GL_RGB, GL_UNSIGNED_SHORT_5_6_5},
     {PixelFormat::A1R5G5B5, 2, GL_RGB5_A1, GL_BGRA, GL_UNSIGNED_SHORT_1_5_5_5_REV},
     {PixelFormat::A4R4G4B4, 2, GL_RGBA4, GL_BGRA, GL_UNSIGNED_SHORT_4_4_4_4_REV},
     {PixelFormat::A8, 1, GL_R8, GL_RED, GL_UNSIGNED_BYTE, {GL_ZERO, GL_ZERO, GL_ZERO, GL_RED}},
@@ -41,6 +38,9 @@ static constexpr Transfer transfers[] = {
     {PixelFormat::DXT1, 8, GL_COMPRESSED_RGBA_S3TC_DXT1_EXT, 0, 0},
     {PixelFormat::DXT5, 16, GL_COMPRESSED_RGBA_S3TC_DXT5_EXT, 0, 0},
 };
+/// What is drawn into has its channels where shaders put them.
+static constexpr Transfer targetTransfer{PixelFormat::A8R8G8B8, 4, GL_RGBA8, GL_BGRA,
+                                         GL_UNSIGNED_INT_8_8_8_8_REV};
 static constexpr Transfer depthTransfer{PixelFormat::D24S8, 4, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
                                         GL_UNSIGNED_INT_24_8};
 
@@ -49,12 +49,14 @@ static bool IsDepth(PixelFormat format)
     return format >= PixelFormat::D32 && format <= PixelFormat::D16;
 }
 
-static const Transfer* FindTransfer(PixelFormat format)
+static const Transfer* FindTransfer(const SurfaceLayout& layout)
 {
-    if (IsDepth(format))
+    if (IsDepth(layout.format))
         return &depthTransfer;
+    if (layout.target)
+        return &targetTransfer;
     for (const Transfer& transfer : transfers)
-        if (transfer.format == format)
+        if (transfer.format == layout.format)
             return &transfer;
     return nullptr;
 }
@@ -104,11 +106,18 @@ static GLenum FaceTarget(const SurfaceLayout& layout, int face)
     return layout.cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : GL_TEXTURE_2D;
 }
 
+/// Drivers that stop at OpenGL 3.3 may know no 16 bits of colour.
+static GLenum StorageOf(const Transfer& transfer)
+{
+    static const bool has565 = epoxy_gl_version() >= 41 || epoxy_has_gl_extension("GL_ARB_ES2_compatibility");
+    return transfer.storage == GL_RGB565 && !has565 ? GL_RGB8 : transfer.storage;
+}
+
 Surface::Surface(const SurfaceLayout& wanted) : layout(wanted)
 {
     if (layout.target && !IsDepth(layout.format))
         layout.format = PixelFormat::A8R8G8B8;
-    const Transfer* transfer = FindTransfer(layout.format);
+    const Transfer* transfer = FindTransfer(layout);
     if (!transfer || !ContextIsOpen() || layout.width < 1 || layout.height < 1 ||
         (layout.target && graphicsFaults.noTargets))
         return;
@@ -118,18 +127,17 @@ Surface::Surface(const SurfaceLayout& wanted) : layout(wanted)
     while (glGetError() != GL_NO_ERROR)
     {
     }
-    const GLenum target = TextureTarget(layout);
+    const GLenum target = TextureTarget(layout), storage = StorageOf(*transfer);
     glGenTextures(1, &name);
     glBindTexture(target, name);
     if (layout.samples > 1)
-        glTexImage2DMultisample(target, layout.samples, transfer->storage, layout.width, layout.height,
-                                GL_TRUE);
+        glTexImage2DMultisample(target, layout.samples, storage, layout.width, layout.height, GL_TRUE);
     else
     {
         // In one step where the driver can, which spares it filling what will be written anyway.
         static const bool storesAtOnce = epoxy_has_gl_extension("GL_ARB_texture_storage");
         if (storesAtOnce)
-            glTexStorage2D(target, layout.levels, transfer->storage, layout.width, layout.height);
+            glTexStorage2D(target, layout.levels, storage, layout.width, layout.height);
         for (int level = 0; level < layout.levels && !storesAtOnce; ++level)
             for (int face = 0; face < (layout.cube ? 6 : 1); ++face)
             {
@@ -137,11 +145,11 @@ Surface::Surface(const SurfaceLayout& wanted) : layout(wanted)
                 if (IsCompressed(layout.format))
                 {
                     const std::vector<std::byte> empty(LevelBytes(level));
-                    glCompressedTexImage2D(FaceTarget(layout, face), level, transfer->storage, width, height,
-                                           0, GLsizei(empty.size()), empty.data());
+                    glCompressedTexImage2D(FaceTarget(layout, face), level, storage, width, height, 0,
+                                           GLsizei(empty.size()), empty.data());
                 }
                 else
-                    glTexImage2D(FaceTarget(layout, face), level, transfer->storage, width, height, 0,
+                    glTexImage2D(FaceTarget(layout, face), level, storage, width, height, 0,
                                  transfer->channels, transfer->type, nullptr);
             }
         glTexParameteri(target, GL_TEXTURE_MAX_LEVEL, layout.levels - 1);
@@ -203,7 +211,7 @@ std::vector<std::byte> Surface::Read(int level, int face) const
     if (layout.samples > 1)
         return ResolveSamples(*this).Read();
 
-    const Transfer* transfer = FindTransfer(layout.format);
+    const Transfer* transfer = FindTransfer(layout);
     std::vector<std::byte> pixels(LevelBytes(level));
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glFinish(); // some drivers hand out the picture before their draws into it have ended
@@ -220,7 +228,7 @@ void Surface::Write(std::span<const std::byte> pixels, int level, int face)
 {
     if (!name || !ContextIsOpen() || level >= layout.levels || pixels.size() < LevelBytes(level))
         return;
-    const Transfer* transfer = FindTransfer(layout.format);
+    const Transfer* transfer = FindTransfer(layout);
     const int width = LevelWidth(level), height = LevelHeight(level);
 
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

@@ -27,7 +27,7 @@ uniform vec4 screen; // half a pixel in x and y; for points the size of a pixel,
 vec4 position = vec4(0.0, 0.0, 0.0, 1.0); // in clip space
 float pointSize = 1.0;                    // pixels
 out vec4 colour[2];
-out float fog; // 1 is clear
+out float fog; // 1 is clear; beyond 0 to 1 it goes on, so that large shapes get theirs pixel by pixel
 out vec4 place[4];
 #line 1
 )";
@@ -40,7 +40,6 @@ void main()
     vertex();
     colour[0] = clamp(colour[0], 0.0, 1.0);
     colour[1] = clamp(colour[1], 0.0, 1.0);
-    fog = clamp(fog, 0.0, 1.0);
     vec2 at = position.xy;
     if (screen.z != 0.0)
     {
@@ -74,7 +73,7 @@ void main()
     if (alpha < ending[1].x || alpha >= ending[1].y)
         discard;
     result.rgb = min(result.rgb + colour[1].rgb * ending[1].z, 1.0);
-    result.rgb = mix(ending[0].rgb, result.rgb, ending[0].a != 0.0 ? fog : 1.0);
+    result.rgb = mix(ending[0].rgb, result.rgb, ending[0].a != 0.0 ? clamp(fog, 0.0, 1.0) : 1.0);
 }
 )";
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 static constexpr int bitsPerPixel[TEX_COUNT] = {0, 4, 8, 8, 8, 16, 24, 32, 16, 16, 32, 16};
 
@@ -151,6 +152,47 @@ TexturePlan PlanTexture(const TextureHeader& header, bool fullSize)
     return plan;
 }
 
+/// Puts an empty byte behind each blue, green and red. The pixels of 24 bits stand at the end, where those of 32 bits
+/// never catch up with them.
+[[gnu::target_clones("ssse3", "default")]] static void WidenPixels(std::span<std::byte> pixels)
+{
+    using Bytes = uint8_t __attribute__((vector_size(16)));
+    const size_t count = pixels.size() / 4;
+    std::byte* const to = pixels.data();
+    const std::byte* const from = to + count;
+    size_t i = 0;
+    for (; i + 6 <= count; i += 4) // the last four of sixteen bytes belong to the next round
+    {
+        Bytes four;
+        std::memcpy(&four, from + 3 * i, 16);
+        four = __builtin_shufflevector(four, Bytes{}, 0, 1, 2, 16, 3, 4, 5, 16, 6, 7, 8, 16, 9, 10, 11, 16);
+        std::memcpy(to + 4 * i, &four, 16);
+    }
+    for (; i < count; ++i)
+    {
+        const std::byte pixel[4] = {from[3 * i], from[3 * i + 1], from[3 * i + 2]};
+        std::memcpy(to + 4 * i, pixel, 4);
+    }
+}
+
+/// The levels go to the card as they are stored; those of 24 bits are widened, which every card wants.
+static void CopyLevels(Loader& loader, const TextureHeader& header, platform::Surface& surface, bool widen)
+{
+    const auto buffer = std::make_unique_for_overwrite<std::byte[]>(surface.LevelBytes(0));
+    for (int level = 0; level < surface.Layout().levels; ++level)
+    {
+        const std::span pixels(buffer.get(), surface.LevelBytes(level));
+        const std::span stored = widen ? pixels.subspan(pixels.size() / 4) : pixels;
+        for (int face = 0; face < header.Faces(); ++face)
+        {
+            loader.Read(stored.data(), stored.size());
+            if (widen)
+                WidenPixels(pixels);
+            surface.Write(pixels, level, face);
+        }
+    }
+}
+
 /// Brings a level into another type or size. The target has its size already.
 static void ConvertLevel(Image& from, Image& to)
 {
@@ -165,6 +207,26 @@ static void ConvertLevel(Image& from, Image& to)
         Filter_None(to, WholeOf(to), from, WholeOf(from));
     else
         Filter_Clamped(to, from, ClampedBy::Box);
+}
+
+static void ConvertLevels(Loader& loader, TextureHeader& header, const TexturePlan& plan,
+                          platform::Surface& surface)
+{
+    const auto palette = std::make_shared<ImagePalette>();
+    palette->entries = std::move(header.palette);
+    for (int level = 0; level < surface.Layout().levels; ++level)
+        for (int face = 0; face < header.Faces(); ++face)
+        {
+            Image stored(header.type), wanted(plan.type);
+            stored.Create(header.LevelWidth(plan.skipped + level), header.LevelHeight(plan.skipped + level));
+            stored.wrapX = header.flags & TextureWrapU;
+            stored.wrapY = header.flags & TextureWrapV;
+            stored.palette = palette;
+            loader.Read(stored.GetData().data(), stored.GetData().size());
+            wanted.Create(LevelSize(plan.type, plan.width, level), LevelSize(plan.type, plan.height, level));
+            ConvertLevel(stored, wanted);
+            surface.Write(wanted.GetData(), level, face);
+        }
 }
 
 Texture::Texture(Loader& loader, bool fullSize)
@@ -185,28 +247,12 @@ Texture::Texture(Loader& loader, bool fullSize)
     surface = cube ? CreateDeviceCubeTexture(plan.width, levels, plan.type)
                    : CreateDeviceTexture(plan.width, plan.height, levels, GetTextureFormat(plan.type));
 
-    const auto palette = std::make_shared<ImagePalette>();
-    palette->entries = std::move(header.palette);
     SkipLevels(loader, header, 0, plan.skipped);
-    for (int level = 0; level < levels; ++level)
-        for (int face = 0; face < header.Faces(); ++face)
-        {
-            Image stored(header.type);
-            stored.Create(header.LevelWidth(plan.skipped + level), header.LevelHeight(plan.skipped + level));
-            stored.wrapX = flags & TextureWrapU;
-            stored.wrapY = flags & TextureWrapV;
-            stored.palette = palette;
-            loader.Read(stored.GetData().data(), stored.GetData().size());
-            if (plan.type == header.type && !plan.resampled)
-            {
-                surface.Write(stored.GetData(), level, face);
-                continue;
-            }
-            Image wanted(plan.type);
-            wanted.Create(LevelSize(plan.type, plan.width, level), LevelSize(plan.type, plan.height, level));
-            ConvertLevel(stored, wanted);
-            surface.Write(wanted.GetData(), level, face);
-        }
+    const bool widen = header.type == TEX_RGB24 && plan.type == TEX_RGB32;
+    if (!plan.resampled && (plan.type == header.type || widen))
+        CopyLevels(loader, header, surface, widen);
+    else
+        ConvertLevels(loader, header, plan, surface);
     SkipLevels(loader, header, plan.skipped + levels, header.levels);
     if (loader.Error() != ChannelError::None)
         surface = {};

@@ -156,6 +156,12 @@ TEST_F(Drawing, FogGrowsWithDepth)
             FlushBatch();
             BindPlain(DepthMode(1) | NoFog);
             FillRectangle(0, 10, 10, 10, 0xFFFF0000, 1);
+            FlushBatch();
+            BindPlain(DepthMode(1)); // from the very front to the very back
+            AddBatchQuad16({{{0, 20, 0}, 0xFFFF0000},
+                            {{64, 20, 1}, 0xFFFF0000},
+                            {{64, 30, 1}, 0xFFFF0000},
+                            {{0, 30, 0}, 0xFFFF0000}});
         });
     EXPECT_COLOUR(5, 5, 0xFF0000);
     EXPECT_COLOUR(15, 5, 0xFF0000);
@@ -163,6 +169,9 @@ TEST_F(Drawing, FogGrowsWithDepth)
     EXPECT_COLOUR(35, 5, 0x0000FF);
     EXPECT_COLOUR(45, 5, 0x0000FF);
     EXPECT_COLOUR(5, 15, 0xFF0000);
+    EXPECT_COLOUR(15, 25, 0xFF0000) << "clear up to where fog begins, although the far end lies in it";
+    EXPECT_COLOUR(32, 25, 0x800080);
+    EXPECT_COLOUR(50, 25, 0x0000FF);
 }
 
 TEST_F(Drawing, CullingAndWriteMasks)
