@@ -86,9 +86,9 @@ bikes = {
         manufacturer = "Talavero", model = "Galgo", short_name = "Galgo 600",
         params = "galgo", engine = "ex_triple",
     },
-    ex600_brezza = ex600 {
-        manufacturer = "Corvanti", model = "Brezza", short_name = "Brezza 600",
-        params = "brezza", engine = "ex_twin",
+    ex600_ponente = ex600 {
+        manufacturer = "Corvanti", model = "Ponente", short_name = "Ponente 600",
+        params = "ponente", engine = "ex_twin",
     },
 
     ex1000_taka = ex1000 {
@@ -116,9 +116,9 @@ bikes = {
         manufacturer = "Falkenried", model = "Habicht", short_name = "Habicht 1200",
         params = "habicht", engine = "ex_inline4",
     },
-    ex1200_autan = ex1200 {
-        manufacturer = "Montclerc", model = "Autan", short_name = "Autan 1200",
-        params = "autan", engine = "ex_triple",
+    ex1200_galerne = ex1200 {
+        manufacturer = "Montclerc", model = "Galerne", short_name = "Galerne 1200",
+        params = "galerne", engine = "ex_triple",
     },
     ex1200_goshawk = ex1200 {
         manufacturer = "Wexcombe", model = "Goshawk", short_name = "Goshawk 1200",

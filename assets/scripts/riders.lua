@@ -222,7 +222,7 @@ salt_road("varkonyi", {
     elo = { 220, 400, 610, 840 }, replay_seeding = 0.2,
 })
 
-local kilometre_zero = team("kilometre_zero", "extreme", "ex600_brezza")
+local kilometre_zero = team("kilometre_zero", "extreme", "ex600_ponente")
 -- The champion
 kilometre_zero("vatsis", {
     name = "Leandros Vatsis", country = "GRC", number = 3,
@@ -327,7 +327,7 @@ black_ice_second("lohsinger", {
     elo = { 920, 1240, 1560, 1870 }, replay_seeding = 0.5,
 })
 
-local quarry_lights = team("quarry_lights", "extreme", "ex1200_autan")
+local quarry_lights = team("quarry_lights", "extreme", "ex1200_galerne")
 quarry_lights("castellan", {
     name = "Bruno Castellan", country = "FRA", number = 15,
     cornering = 72, braking = 70, topspeed = 86, acceleration = 82,

@@ -1,4 +1,5 @@
 -- The tracks. Their keys, which are also the names of their folders and files, are listed in src/gamedata/Tracks.cpp.
+-- text.NAME is a text of assets/texts/, in the player's language.
 --
 -- position         place in the season
 -- length           metres
@@ -8,6 +9,9 @@
 -- heat_haze        how much the air shimmers, 0 to 1
 -- default_best_lap_times
 --                  up to seven laps that players find in the table of a track at first, "minutes:seconds.hundredths"
+--
+-- A track may also say: demoable = true (it is ridden while nobody plays), tutorial = true (it belongs to the riding
+-- school), start_left = true (the first place of the grid is on the left), lightning = true.
 
 tracks = {}
 
@@ -23,7 +27,7 @@ local function add(key, track, type)
     end
     track.has_bloom = true
     track.has_detail_blur = true
-    track.tolm_min_fov = 0.4 -- the widest zoom, in radians, of the cameras beside the road
+    track.tolm_min_fov = 0.4 -- radians: the cameras beside the road zoom in no further
     tracks[key] = track
 end
 
@@ -33,19 +37,19 @@ local function extreme(key, track) add(key, track, "extreme") end
 -- Grand Prix circuits
 
 gp("phakisa_2004", {
-    name = "Witkrans Raceway", location_name = "Witkrans", gp_name = "Grand Prix of South Africa",
+    name = "Witkrans Raceway", location_name = "Witkrans", gp_name = text.gp_south_africa,
     country = "RSA", position = 1, next_track = "jerez_2004",
     length = 4240, num_turns = 14, real_laps = 28,
     weather = { 80, 15, 5 }, heat_haze = 0.6,
 })
 gp("jerez_2004", {
-    name = "Circuito de Almoraya", location_name = "Almoraya", gp_name = "Grand Prix of Spain",
+    name = "Circuito de Almoraya", location_name = "Almoraya", gp_name = text.gp_spain,
     country = "SPA", position = 2, next_track = "lemans_2004",
     length = 4420, num_turns = 13, real_laps = 27,
     weather = { 75, 20, 5 }, heat_haze = 0.4,
 })
 gp("lemans_2004", {
-    name = "Circuit du Val-Marin", location_name = "Val-Marin", gp_name = "Grand Prix of France",
+    name = "Circuit du Val-Marin", location_name = "Val-Marin", gp_name = text.gp_france,
     country = "FRA", position = 3, next_track = "mugello_2004",
     length = 4180, num_turns = 14, real_laps = 28,
     weather = { 50, 30, 20 }, heat_haze = 0.2,
@@ -62,86 +66,86 @@ gp("lemans_2004", {
     },
 })
 gp("mugello_2004", {
-    name = "Autodromo di Pieveval", location_name = "Pieveval", gp_name = "Grand Prix of Italy",
+    name = "Autodromo di Pieveval", location_name = "Pieveval", gp_name = text.gp_italy,
     country = "ITA", position = 4, next_track = "catalunya_2004",
     length = 5240, num_turns = 15, real_laps = 23,
     weather = { 65, 25, 10 }, heat_haze = 0.4,
 })
 gp("catalunya_2004", {
-    name = "Circuit de Roquesol", location_name = "Roquesol", gp_name = "Grand Prix of Catalonia",
+    name = "Circuit de Roquesol", location_name = "Roquesol", gp_name = text.gp_catalonia,
     country = "SPA", position = 5, next_track = "assen_2004",
     length = 4720, num_turns = 13, real_laps = 25,
     weather = { 75, 20, 5 }, heat_haze = 0.5,
 })
 gp("assen_2004", {
-    name = "Veenrijk TT-baan", location_name = "Veenrijk", gp_name = "Grand Prix of the Netherlands",
+    name = "Circuit Veenrijk", location_name = "Veenrijk", gp_name = text.gp_netherlands,
     country = "NED", position = 6, next_track = "rio_2004",
     length = 6030, num_turns = 17, real_laps = 19,
     weather = { 40, 35, 25 }, heat_haze = 0.0,
 })
 gp("rio_2004", {
-    name = "Autódromo da Lagoa Clara", location_name = "Lagoa Clara", gp_name = "Grand Prix of Brazil",
+    name = "Autódromo da Lagoa Clara", location_name = "Lagoa Clara", gp_name = text.gp_brazil,
     country = "BRA", position = 7, next_track = "sachsenring_2004",
     length = 4930, num_turns = 13, real_laps = 24,
     weather = { 60, 25, 15 }, heat_haze = 0.7,
 })
 gp("sachsenring_2004", {
-    name = "Bergring Hohenau", location_name = "Hohenau", gp_name = "Grand Prix of Germany",
+    name = "Bergring Hohenau", location_name = "Hohenau", gp_name = text.gp_germany,
     country = "GER", position = 8, next_track = "donington_2004",
     length = 3670, num_turns = 14, real_laps = 30,
     weather = { 45, 35, 20 }, heat_haze = 0.1,
 })
 gp("donington_2004", {
-    name = "Harrowdean Park", location_name = "Harrowdean", gp_name = "Grand Prix of Great Britain",
+    name = "Harrowdean Park", location_name = "Harrowdean", gp_name = text.gp_great_britain,
     country = "GBR", position = 9, next_track = "brno_2004",
     length = 4020, num_turns = 12, real_laps = 30,
     weather = { 35, 40, 25 }, heat_haze = 0.0,
 })
 gp("brno_2004", {
-    name = "Okruh Javorka", location_name = "Javorka", gp_name = "Grand Prix of the Czech Republic",
+    name = "Okruh Javorka", location_name = "Javorka", gp_name = text.gp_czech_republic,
     country = "CZE", position = 10, next_track = "estoril_2004",
     length = 5400, num_turns = 14, real_laps = 22,
     weather = { 55, 30, 15 }, heat_haze = 0.2,
 })
 gp("estoril_2004", {
-    name = "Autódromo da Serra Mansa", location_name = "Serra Mansa", gp_name = "Grand Prix of Portugal",
+    name = "Autódromo da Serra Mansa", location_name = "Serra Mansa", gp_name = text.gp_portugal,
     country = "PRT", position = 11, next_track = "motegi_2004",
     length = 4180, num_turns = 13, real_laps = 28,
     weather = { 60, 25, 15 }, heat_haze = 0.3,
 })
 gp("motegi_2004", {
-    name = "Hinokawa Ring", location_name = "Hinokawa", gp_name = "Grand Prix of Japan",
+    name = "Hinokawa Ring", location_name = "Hinokawa", gp_name = text.gp_japan,
     country = "JPN", position = 12, next_track = "qatar_2004",
     length = 4800, num_turns = 14, real_laps = 24,
     weather = { 50, 30, 20 }, heat_haze = 0.2,
 })
 gp("qatar_2004", {
-    name = "Al Safwa Circuit", location_name = "Al Safwa", gp_name = "Grand Prix of Qatar",
+    name = "Al Safwa Circuit", location_name = "Al Safwa", gp_name = text.gp_qatar,
     country = "QAT", position = 13, next_track = "sepang_2004",
     length = 5380, num_turns = 16, real_laps = 22,
     weather = { 95, 5, 0 }, heat_haze = 1.0,
 })
 gp("sepang_2004", {
-    name = "Litar Bukit Layang", location_name = "Bukit Layang", gp_name = "Grand Prix of Malaysia",
+    name = "Litar Bukit Layang", location_name = "Bukit Layang", gp_name = text.gp_malaysia,
     country = "MYS", position = 14, next_track = "philip_2004",
     length = 5540, num_turns = 15, real_laps = 21,
     weather = { 45, 25, 30 }, heat_haze = 0.8,
 })
 gp("philip_2004", {
-    name = "Cape Corran Circuit", location_name = "Cape Corran", gp_name = "Grand Prix of Australia",
+    name = "Cape Corran Circuit", location_name = "Cape Corran", gp_name = text.gp_australia,
     country = "AUS", position = 15, next_track = "valencia_2004",
     length = 4450, num_turns = 12, real_laps = 27,
     weather = { 45, 35, 20 }, heat_haze = 0.1,
 })
 gp("valencia_2004", {
-    name = "Circuit de la Marjal", location_name = "La Marjal", gp_name = "Grand Prix of the Levant",
+    name = "Circuit de la Marjal", location_name = "La Marjal", gp_name = text.gp_levant,
     country = "SPA", position = 16, next_track = "phakisa_2004",
     length = 4000, num_turns = 14, real_laps = 30,
     weather = { 75, 20, 5 }, heat_haze = 0.3,
 })
 
 gp("training_2004", {
-    name = "Proving Ground", location_name = "Proving Ground", gp_name = "Riding School",
+    name = text.proving_ground, location_name = text.proving_ground, gp_name = text.riding_school,
     country = "GBR", position = 17, next_track = "training_2004",
     length = 3100, num_turns = 11, real_laps = 10,
     weather = { 100, 0, 0 }, heat_haze = 0.0,

@@ -14,6 +14,11 @@ static constexpr Language languages[] = {
     {17, "ja", "Japanese", "Tarvex KVR 3 はすでに起動しています", "エラー"},
 };
 
+std::span<const Language> AllLanguages()
+{
+    return languages;
+}
+
 const Language& GetLanguage()
 {
     const std::string code = platform::UserLanguage();

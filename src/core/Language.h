@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 /// A language of the game. Its name is part of the names of message files and scripts.
 struct Language
 {
@@ -11,6 +13,7 @@ struct Language
     const char* error;
 };
 
+std::span<const Language> AllLanguages();
 /// By the "language" setting, or while that is 0 by the user's locale; English when the game lacks it.
 const Language& GetLanguage();
 

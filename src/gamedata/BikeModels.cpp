@@ -22,7 +22,7 @@ static constexpr std::array<const char*, bikeModelCount> keys = {
     "ex600_raiko",
     "ex600_uzu",
     "ex600_galgo",
-    "ex600_brezza",
+    "ex600_ponente",
     // Extreme 1000
     "ex1000_taka",
     "ex1000_arashi",
@@ -31,7 +31,7 @@ static constexpr std::array<const char*, bikeModelCount> keys = {
     "ex1000_tramontana",
     // Extreme 1200
     "ex1200_habicht",
-    "ex1200_autan",
+    "ex1200_galerne",
     "ex1200_goshawk",
     "ex1200_longhorn",
     "ex1200_tatsumaki",

@@ -3,7 +3,6 @@
 
 #include "Database.h"
 #include "TestFolder.h"
-#include "core/Language.h"
 #include "files/DataFiles.h"
 #include "platform/Clock.h"
 
@@ -110,7 +109,9 @@ TEST(AssetScripts, NothingIsForgotten)
         {"tracks",
          "tracks",
          {"name", "location_name", "gp_name", "position", "length", "num_turns", "real_laps"}},
-        {"liveries", "bikes", {"bike_mesh", "cornering", "top_speed", "acceleration", "braking", "designs"}},
+        {"liveries",
+         "bikes",
+         {"bike_mesh", "short_desc", "cornering", "top_speed", "acceleration", "braking", "designs"}},
         {"liveries", "riders", {"name", "texture"}},
         {"liveries", "helmets", {"name", "texture"}},
         {"liveries", "brands", {"name", "texture"}},
@@ -152,18 +153,29 @@ TEST(AssetScripts, AiListNamesRidersOfTheClass)
                  });
 }
 
+TEST(AssetScripts, SpeakThePlayersLanguage)
+{
+    const struct
+    {
+        const char *language, *race, *lesson;
+    } cases[] = {{"English", "Grand Prix of South Africa", "Braking"},
+                 {"French", "Grand Prix d'Afrique du Sud", "Freiner"},
+                 {"Japanese", "Grand Prix of South Africa", "Braking"}}; // not translated yet
+    for (const auto& c : cases)
+    {
+        AssetScript tracks("tracks", c.language), tutorials("tutorials", c.language);
+        EXPECT_EQ(tracks.GetKey("tracks").GetField("phakisa_2004").GetField("gp_name").GetString(), c.race);
+        EXPECT_EQ(tutorials.GetKey("tutorials").GetField("braking").GetField("name").GetString(), c.lesson);
+    }
+}
+
 struct StartUp : TestFolder
 {
 };
 
 TEST_F(StartUp, ReadsAllScriptsQuickly)
 {
-    for (const auto& entry : std::filesystem::directory_iterator("assets/scripts"))
-    {
-        const std::string name = entry.path().stem().string();
-        if (entry.path().extension() == ".lua")
-            Write("pcdata/scripts/" + name + "." + GetLanguageName() + ".lua", ReadScript(name));
-    }
+    copy(ScriptFolder(), base / "pcdata/scripts");
 
     const int64_t start = platform::Ticks();
     LoadTeams(*OpenScript("teams"));

@@ -11,20 +11,33 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
 
-inline std::string ReadScript(const std::string& name)
+/// The scripts of the built game.
+inline std::filesystem::path ScriptFolder()
 {
-    std::ifstream file("assets/scripts/" + name + ".lua", std::ios::binary);
+    return std::filesystem::path(std::getenv("BUILD_DIR")) / "game/pcdata/scripts";
+}
+
+inline std::string ReadScript(const std::string& name, const std::string& language = "English")
+{
+    std::ifstream file(ScriptFolder() / (name + "." + language + ".lua"), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
 /// One of the game's scripts, run.
 struct AssetScript : ScriptState
 {
-    explicit AssetScript(const std::string& name) { EXPECT_TRUE(Run(ReadScript(name), name.c_str())) << log; }
+    explicit AssetScript(const std::string& name, const std::string& language = "English")
+    {
+        const std::string text = ReadScript(name, language);
+        EXPECT_NE(text, "") << name;
+        EXPECT_TRUE(Run(text, name.c_str())) << log;
+    }
 
     /// What the game has logged since the last clearing.
     static inline std::string log;

@@ -249,7 +249,7 @@ TEST_F(Database, UpgradesCostAndHelp)
     EXPECT_EQ(ApplyUpgradesToRatings(gp, {80, 80, 80, 80}).braking, 80);
 
     const int expected[3][4] = {{0, 100, 200, 300}, {0, 200, 350, 500}, {0, 300, 500, 700}};
-    const char* liveries[] = {"custom_ex600_galgo", "custom_ex1000_taka", "custom_ex1200_autan"};
+    const char* liveries[] = {"custom_ex600_galgo", "custom_ex1000_taka", "custom_ex1200_galerne"};
     for (int i = 0; i < 3; ++i)
         for (int level = 0; level <= 3; ++level)
             EXPECT_EQ(UpgradeCost(bike(liveries[i]), level), expected[i][level]);

@@ -1,45 +1,72 @@
 // Links: core
 // Writes the game's data scripts, one for each language, from the sources in assets/scripts/:
 //
-//     scripts SOURCES DATA      writes DATA/scripts/NAME.LANGUAGE.lua
+//     scripts SOURCES TEXTS DATA      writes DATA/scripts/NAME.LANGUAGE.lua
 //
-// A script that does not run stops the build, with its line.
+// The sources find the named texts of assets/texts/ in the table "text", in English where the language lacks one. A
+// script that does not run stops the build, with its line.
 
+#include "common/TextList.h"
+#include "core/Language.h"
 #include "core/Log.h"
 #include "core/Scripts.h"
 
-#include <filesystem>
-#include <fstream>
 #include <iostream>
 #include <iterator>
 
 namespace fs = std::filesystem;
 
-static constexpr const char* languages[] = {"English", "German", "Spanish", "French", "Italian", "Japanese"};
+static std::string ReadFile(const fs::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+/// The named texts as a Lua table, on one line, so that a source behind it keeps its line numbers.
+static std::string MakeTextTable(const TextList& texts)
+{
+    std::string table = "local text = {";
+    for (const auto& [name, line] : texts)
+    {
+        if (IsTextNumber(name))
+            continue;
+        table.append(name).append("=\"");
+        for (const char c : line.text)
+        {
+            if (c == '"' || c == '\\' || c == '\n')
+                table += '\\';
+            table += c == '\n' ? 'n' : c;
+        }
+        table += "\",";
+    }
+    return table.append("} ");
+}
 
 int main(int argc, char** argv)
 {
-    if (argc != 3)
+    if (argc != 4)
     {
-        std::cerr << "scripts SOURCES DATA\n";
+        std::cerr << "scripts SOURCES TEXTS DATA\n";
         return 2;
     }
-    const fs::path target = fs::path(argv[2]) / "scripts";
+    const fs::path sources = argv[1], texts = argv[2], target = fs::path(argv[3]) / "scripts";
     fs::create_directories(target);
     LogSink = [](const char* text) { std::cerr << text; };
 
     bool good = true;
-    for (const fs::directory_entry& entry : fs::directory_iterator(argv[1]))
+    for (const Language& language : AllLanguages())
     {
-        if (entry.path().extension() != ".lua")
-            continue;
-        std::ifstream file(entry.path(), std::ios::binary);
-        const std::string text{std::istreambuf_iterator<char>(file), {}};
-        good = ScriptState().Run(text, entry.path().c_str()) && good;
-        for (const char* language : languages)
+        const std::string textTable = MakeTextTable(ReadTexts(texts, language.name));
+        for (const fs::directory_entry& entry : fs::directory_iterator(sources))
         {
-            const fs::path path = target / (entry.path().stem().string() + "." + language + ".lua");
-            good = bool(std::ofstream(path, std::ios::binary) << text) && good;
+            if (entry.path().extension() != ".lua")
+                continue;
+            std::string script = ReadFile(entry.path());
+            if (script.find("text.") != script.npos || script.find("text[") != script.npos)
+                script.insert(0, textTable);
+            good = ScriptState().Run(script, entry.path().c_str()) && good;
+            const fs::path path = target / (entry.path().stem().string() + "." + language.name + ".lua");
+            good = bool(std::ofstream(path, std::ios::binary) << script) && good;
         }
     }
     return good ? 0 : 1;

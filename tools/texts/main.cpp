@@ -3,58 +3,13 @@
 // texts SOURCES OUTPUT: makes the game's message files, one for each language, out of readable lists. A text that a
 // language lacks is taken from English.
 
+#include "common/TextList.h"
+#include "core/Language.h"
 #include "core/Texts.h"
 
-#include <cstdio>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <map>
-#include <string>
 #include <vector>
 
 namespace fs = std::filesystem;
-
-constexpr const char* languages[] = {"English", "German", "Spanish", "French", "Italian", "Japanese"};
-
-struct Line
-{
-    std::string text;
-    int number = 0; ///< in its file
-};
-using TextList = std::map<uint32_t, Line>;
-
-[[noreturn]] static void Stop(const fs::path& file, int line, const std::string& reason)
-{
-    std::fprintf(stderr, "%s:%d: %s\n", file.c_str(), line, reason.c_str());
-    std::exit(1);
-}
-
-/// Lines of a number and a text; '#' starts a comment, "\n" stands for a new line.
-static TextList ReadList(const fs::path& path)
-{
-    TextList list;
-    std::ifstream file(path);
-    std::string line;
-    for (int number = 1; std::getline(file, line); ++number)
-    {
-        const size_t start = line.find_first_not_of(" \t");
-        if (start == std::string::npos || line[start] == '#')
-            continue;
-        char* end = nullptr;
-        const unsigned long id = std::strtoul(line.c_str(), &end, 10);
-        if (end == line.c_str() || (*end != ' ' && *end != '\t') || id > 0xFFFF)
-            Stop(path, number, "a line starts with the text's number");
-        while (*end == ' ' || *end == '\t')
-            ++end;
-        std::string text = end;
-        for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at)
-            text.replace(at, 2, "\n");
-        if (!list.try_emplace(uint32_t(id), Line{text, number}).second)
-            Stop(path, number, "the text was given before: " + text);
-    }
-    return list;
-}
 
 static void Append(std::vector<std::byte>& bytes, uint32_t value)
 {
@@ -90,32 +45,30 @@ int main(int argumentCount, char** arguments)
         return 2;
     }
     const fs::path sources = arguments[1], output = arguments[2];
-    const fs::path usesPath = sources / "uses.txt", englishPath = sources / "English.txt";
-    const TextList uses = ReadList(usesPath), english = ReadList(englishPath);
-    for (const auto& [id, use] : uses)
-        if (!english.contains(id))
-            Stop(englishPath, 1, "no text for " + use.text + " (number " + std::to_string(id) + ")");
+    const fs::path englishPath = sources / "English.txt";
+    const TextList uses = ReadTextList(sources / "uses.txt"), english = ReadTextList(englishPath);
+    for (const auto& [key, use] : uses)
+        if (!english.contains(key))
+            StopAt(englishPath, 1, "no text for " + use.text + " (number " + key + ")");
 
     fs::create_directories(output);
-    for (const char* language : languages)
+    for (const Language& language : AllLanguages())
     {
-        const fs::path path = sources / (std::string(language) + ".txt");
+        const fs::path path = sources / (std::string(language.name) + ".txt");
+        for (const auto& [key, line] : ReadTextList(path))
+            if (!(IsTextNumber(key) ? uses : english).contains(key))
+                StopAt(path, line.number,
+                       "nobody asks for this text; does uses.txt or English.txt lack a line?");
         std::map<uint32_t, std::string> texts;
-        for (const auto& [id, line] : english)
-            texts[id] = line.text;
-        if (fs::exists(path))
-            for (const auto& [id, line] : ReadList(path))
-            {
-                if (!uses.contains(id))
-                    Stop(path, line.number, "nobody asks for this text; does uses.txt lack a line?");
-                texts[id] = line.text;
-            }
+        for (const auto& [key, line] : ReadTexts(sources, language.name))
+            if (IsTextNumber(key))
+                texts[uint32_t(std::stoul(key))] = line.text;
         const std::vector<std::byte> bytes = MakeMessageFile(texts);
         if (!InstallTextTable(0, bytes))
-            Stop(path, 1, "the game can't read the message file");
-        std::ofstream file(output / (std::string(language) + ".msg"), std::ios::binary);
+            StopAt(path, 1, "the game can't read the message file");
+        std::ofstream file(output / (std::string(language.name) + ".msg"), std::ios::binary);
         file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
         if (!file.flush())
-            Stop(output / language, 1, "can't be written");
+            StopAt(output / language.name, 1, "can't be written");
     }
 }
