@@ -4,6 +4,7 @@
 #include "core/Heap.h"
 #include "files/Archives.h"
 #include "files/Channels.h"
+#include "gamedata/Profiles.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
 #include "ui/LoadingPicture.h"
@@ -39,6 +40,7 @@ static void Load()
     CloseArkArchive();
     EndHeapScope(GetGlobalHeap());
     BeginHeapScope(GetGlobalHeap());
+    AutoSaveSettingsAndProfiles();
     if (target.load)
         target.load();
     FileReadHook = outerHook;

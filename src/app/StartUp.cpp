@@ -15,7 +15,9 @@
 #include "gamedata/BikeGameData.h"
 #include "gamedata/BikeModels.h"
 #include "gamedata/Liveries.h"
+#include "gamedata/Profiles.h"
 #include "gamedata/Riders.h"
+#include "gamedata/Settings.h"
 #include "gamedata/Teams.h"
 #include "gamedata/Tracks.h"
 #include "input/PlayerInput.h"
@@ -47,7 +49,9 @@ static void LoadGameData()
     const auto liveries = OpenScript("liveries");
     LoadLiveryTables(*liveries);
     LoadPixelLogoTable(*liveries);
-    LoadTrackDatabase(*OpenScript("tracks"));
+    const auto trackScript = OpenScript("tracks");
+    LoadTrackDatabase(*trackScript);
+    InitSettings(*trackScript);
     for (BikeGameData& bike : bikeGameData)
         bike.ResolveBikeModel();
 }
@@ -92,6 +96,7 @@ void InitGame(const std::string& programFolder)
 void ShutDown()
 {
     LogPrintf("Shutting down\n");
+    AutoSaveSettingsAndProfiles();
     EndHeapScope(GetGlobalHeap());
     CloseGraphicsDevice();
 }

@@ -258,10 +258,8 @@ void CareerArea::SetNames(const char* name)
 void StartNewCareer(PlayerProfile& profile)
 {
     CareerArea& career = profile.record.career;
+    career.Reset();
     career.SetNames(profile.record.name);
-    career.identity = {};
-    career.identity.country = Country(NextRandom(globalRandomState) % countryCount);
-    career.championship = 0;
     for (int i = 0; i < championshipCount; ++i)
     {
         career.records[i].RollCareerWeather(i);

@@ -111,6 +111,7 @@ static_assert(sizeof(CareerArea) == 139724);
 
 // What concerns the player as well
 
+/// Begins a career in the place of the former one, of which nothing is left.
 void StartNewCareer(PlayerProfile& profile);
 /// The player's own rating, or that of another rider; one never met before has it by the difficulty.
 float GetRiderRating(const PlayerProfile& profile, const RiderData& rider);

@@ -19,6 +19,7 @@ struct DebugSettings
         BoolTweakVariable camera{"debug/camera", false};
         BoolTweakVariable physBike{"debug/physbike", false};
         BoolTweakVariable collision{"debug/collision", false};
+        BoolTweakVariable physicsProfile{"physics/print_update_physics_profile", false};
         BoolTweakVariable loadTweakVars{"debug/load_tweak_vars", false};
         BoolTweakVariable replay{"debug/replay", false};
         BoolTweakVariable replayFrames{"replay/frame/debug", false};

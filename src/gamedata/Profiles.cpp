@@ -170,10 +170,24 @@ static void Tell(TextId text, std::function<void()> read)
         read();
 }
 
-static void ResetPlayers()
+/// Saves what has changed and signs everybody out. What can't be saved would be lost, so the players are asked
+/// first.
+static void LetPlayersGo(std::function<void()> gone)
 {
-    for (int slot = 0; slot < maxLocalPlayers; ++slot)
-        GetPlayerProfile(slot).Reset();
+    AutoSaveSettingsAndProfiles();
+    const std::vector<PlayerProfile*> players = ActivePlayers();
+    const bool saved = std::all_of(players.begin(), players.end(),
+                                   [](PlayerProfile* player) { return player->file.SaveIfChanged(); });
+    const auto letGo = [=]
+    {
+        for (int slot = 0; slot < maxLocalPlayers; ++slot)
+            GetPlayerProfile(slot).Reset();
+        gone();
+    };
+    if (saved || !AskPlayerHook)
+        return letGo();
+    AskPlayerHook(LookupText(textLoseProgress), {LookupText(textLoseIt), LookupText(textTryAgain)},
+                  [=](int button) { button == 0 ? letGo() : LetPlayersGo(gone); });
 }
 
 /// Why these players can't go on; NoText when they can.
@@ -215,11 +229,9 @@ static void LoadProfiles(std::vector<JoiningPlayer> players, std::function<void(
         goOn();
 }
 
-void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule rule,
-                          std::function<void(bool)> finished)
+static void SignIn(const std::vector<JoiningPlayer>& players, SignInRule rule,
+                   std::function<void(bool)> finished)
 {
-    AutoSaveSettingsAndProfiles();
-    ResetPlayers();
     frontendGameType = FrontendGameType::None;
     if (const TextId refusal = FindRefusal(players, rule); refusal != NoText)
         return Tell(refusal, [=] { SignOutAllProfiles([=] { finished(false); }); });
@@ -230,15 +242,15 @@ void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule 
     LoadProfiles(players, std::move(finished));
 }
 
+void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule rule,
+                          std::function<void(bool)> finished)
+{
+    LetPlayersGo([=] { SignIn(players, rule, finished); });
+}
+
 void SignOutAllProfiles(std::function<void()> finished)
 {
-    const auto signOut = [finished = std::move(finished)]
-    {
-        AutoSaveSettingsAndProfiles();
-        ResetPlayers();
-        if (finished)
-            finished();
-    };
+    const auto signOut = [=] { LetPlayersGo(finished ? finished : [] {}); };
     if (!LeaveSessionHook || !LeaveSessionHook(signOut))
         signOut();
 }

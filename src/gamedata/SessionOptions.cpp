@@ -25,8 +25,7 @@ static SessionRace Unpack(uint16_t entry)
 SessionRace SessionOptions::CurrentRace() const
 {
     SessionRace race = Unpack(races[raceNumber < mostRaces ? raceNumber : 0]);
-    if (!IsTrack(race.track))
-        race.track = 0;
+    race.track = FindTrackOfType(race.track, IsTrack(race.track) ? tracks[race.track].type : GameType::GP);
     return race;
 }
 
@@ -85,7 +84,7 @@ void SessionOptions::Check()
     KeepInRange(reverse, 0, 3, 0);
     for (uint16_t& race : races)
         KeepInRange(race, 0, trackCount * 12 - 1, 0);
-    KeepInRange(raceCount, 0, mostRaces, 0);
+    KeepInRange(raceCount, 0, mostRaces, mostRaces);
     KeepInRange(raceNumber, 0, std::max(0, raceCount - 1), 0);
     KeepSwitch(qualifyingLeg);
     KeepInRange(qualifyingMinutes, 2, 60, standard.qualifyingMinutes);

@@ -60,7 +60,7 @@ struct SessionOptions
     uint8_t isPreset = 0; ///< has a name under which it can be chosen
     uint8_t spare2[3] = {};
 
-    /// The race that is ridden next.
+    /// The race that is ridden next, on a track that can be ridden: another machine may have sent any other.
     SessionRace CurrentRace() const;
     /// Adds a race on a track, its weather chosen or drawn.
     void AddRaceEntry(int track, Weather weather, int mirror, int reverse);

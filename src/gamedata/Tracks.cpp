@@ -99,6 +99,7 @@ int FindTrackByName(const char* name)
             return track.index;
     return 0;
 }
+
 void ApplyTrackWeatherTweaks(const TrackData& track)
 {
     const char* weather = weatherNames[size_t(Weather(raceSettings.weather))];

@@ -152,6 +152,11 @@ TEST_F(Careers, ASeasonIsKept)
     next.season = 999;
     next.Restart();
     EXPECT_EQ(next.season, 0);
+
+    StartNewCareer(moved);
+    EXPECT_EQ(next.wonAtDifficulty[1], 0);
+    EXPECT_EQ(next.garageSlot, -1) << "its bike is gone";
+    EXPECT_EQ(moved.record.career.currency, careerSettings.initialCurrency);
 }
 
 TEST_F(Careers, GivingUpKeepsTheRaceOpen)

@@ -102,6 +102,25 @@ TEST_F(Profiles, SurviveAFullDisk)
     GetPlayerProfile(0).record.career.currency = 4;
     AutoSaveSettingsAndProfiles();
     EXPECT_EQ(saveFailures, 2) << "a new trouble is told again";
+
+    // Players who leave now are asked, and room is made in time.
+    static int questions;
+    questions = 0;
+    AskPlayerHook = [](const std::string&, const std::vector<std::string>&, std::function<void(int)> answer)
+    {
+        diskIsFull = ++questions < 2;
+        answer(1);
+    };
+    SignOutAllProfiles();
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(SignIn("Ann").record.career.currency, 4);
+
+    WatchDisk(true);
+    GetPlayerProfile(0).record.career.currency = 5;
+    AskPlayerHook = [](const std::string&, const std::vector<std::string>&, std::function<void(int)> answer)
+    { answer(0); };
+    SignOutAllProfiles();
+    EXPECT_TRUE(ActivePlayers().empty());
 }
 
 /// A file of which a part is missing stays as it is, and so do the player's laps among the settings.

@@ -99,6 +99,11 @@ TEST_F(SavedSettings, SessionsGetTheirRaces)
     EXPECT_EQ(options.raceCount, 1);
     EXPECT_EQ(options.races[0], entry(28, 1));
     EXPECT_EQ(options.CurrentRace().track, 28);
+    for (const auto& [stored, ridden] : {std::pair(20, 28), std::pair(5, 2), std::pair(33, 2)})
+    {
+        options.races[0] = entry(stored, 0);
+        EXPECT_EQ(options.CurrentRace().track, ridden);
+    }
 
     options.trackOrder = SessionOptions::SingleRace;
     const struct

@@ -76,7 +76,7 @@ inline void UseSettings()
 {
     for (SessionOptions options : settings.presets)
     {
-        EXPECT_TRUE(IsTrack(options.CurrentRace().track));
+        EXPECT_TRUE(IsOpenTrack(options.CurrentRace().track));
         options.Prepare(GameType::Extreme);
         options.trackOrder = SessionOptions::Shuffled;
         options.Prepare(GameType::GP);
