@@ -16,7 +16,7 @@ static std::string ReadText(Loader& loader)
 
 void ReadTweakLines(Loader& loader, bool fromFile)
 {
-    ExecuteConfigText(ReadText(loader).c_str(), fromFile);
+    ExecuteConfigText(ReadText(loader), fromFile);
 }
 
 bool LoadTweakFile(std::string_view path, bool fromFile)

@@ -3,6 +3,8 @@
 #include "core/Texts.h"
 #include "core/TweakVariables.h"
 
+using namespace std::literals;
+
 struct DataFiles : TestFolder
 {
 };
@@ -14,6 +16,9 @@ TEST_F(DataFiles, TweakFile)
     Write("pcdata/a.params", "# laps\r\ntest/files/laps = 5 # five\r\ntest/files/nothing = 3");
     EXPECT_TRUE(LoadTweakFile("a.params"));
     EXPECT_EQ(laps, 5);
+    Write("pcdata/zero.params", "a damaged \0 byte\ntest/files/laps = 6"sv);
+    EXPECT_TRUE(LoadTweakFile("zero.params"));
+    EXPECT_EQ(laps, 6) << "only its own line suffers";
     EXPECT_FALSE(LoadTweakFile("(noassert)|b.params"));
     EXPECT_EQ(readErrors, 0);
 }
