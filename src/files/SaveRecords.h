@@ -25,8 +25,8 @@ struct SaveRecord
     int16_t version = 0;
     std::span<std::byte> data;
     std::span<std::byte> stream = {}; ///< empty when the record has none
-    /// Asked when the memory has been filled. A record whose content makes no sense is damaged, and the memory
-    /// is cleared.
+    /// Asked when the memory has been filled. A record whose content makes no sense is damaged,
+    /// and the memory is cleared.
     std::function<bool()> makesSense = nullptr;
 };
 

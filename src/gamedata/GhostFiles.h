@@ -31,8 +31,8 @@ extern BoolTweakVariable recordLessonGhosts;
 
 /// Fills the recorder's stream with the ghost of a track before a race, and empties it when there is none.
 /// `playerFolder` is the profile's folder as a channel path, empty for a guest. `finished` gets the ghost's
-/// bike or null, perhaps after the player has been asked what to do with a damaged file; `stream` must live
-/// until then.
+/// bike or null, perhaps after the player has been asked what to do with a damaged file;
+/// `stream` must live until then.
 void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int track, RecordedStream& stream,
                       std::function<void(const PackedBike* bike)> finished);
 

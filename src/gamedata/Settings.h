@@ -54,8 +54,8 @@ static_assert(sizeof(SettingsRecord) == 100400);
 
 extern SettingsRecord settings;
 
-/// Fills the settings with what a new machine has, the best laps from the script "tracks". They can be loaded
-/// then.
+/// Fills the settings with what a new machine has, the best laps from the script "tracks".
+/// They can be loaded then.
 void InitSettings(ScriptState& tracks);
 /// Loads the settings once; calls back at once when that has happened.
 void LoadSettingsFile(std::function<void()> finished);

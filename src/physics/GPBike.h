@@ -1,6 +1,6 @@
 #pragma once
-// The motorcycle. A rigid body on two sprung wheels that leans because its rider steers, and turns because it
-// leans.
+// The motorcycle. A rigid body on two sprung wheels that leans because its rider steers,
+// and turns because it leans.
 //
 //     BikeOwner      what the race tells the physics, and gets back         BikeOwner.h
 //     BikePhysics    makes a bike, takes its rider's input, places it       BikePhysics.h

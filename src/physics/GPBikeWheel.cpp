@@ -87,8 +87,8 @@ void GPBikeWheel::DropOpposingContacts()
         }
 }
 
-/// Where the ground goes on beyond a triangle, its edge is no obstacle: a leaned wheel would take it for a
-/// wall.
+/// Where the ground goes on beyond a triangle, its edge is no obstacle:
+/// a leaned wheel would take it for a wall.
 void GPBikeWheel::DropCoveredEdges()
 {
     for (SkinContact& edge : contacts)

@@ -118,8 +118,8 @@ struct Video::Decoder
         return context != nullptr;
     }
 
-    /// The last page knows how many pictures there are. It is looked for from the end on, in ever larger
-    /// steps.
+    /// The last page knows how many pictures there are. It is looked for from the end on,
+    /// in ever larger steps.
     int CountFrames(int64_t size)
     {
         for (int64_t step = 2 * readSize;; step *= 2)

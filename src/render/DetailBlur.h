@@ -40,8 +40,8 @@ public:
     static constexpr int MostDirections = 64;
 
     /// Reads "PATH.detail_blur" and "PATH.detail_color" and takes the place of the marked texture among the
-    /// track's. Does nothing for a track without them, with several views or with "display/detail_blur/on"
-    /// off.
+    /// track's. Does nothing for a track without them, with several views or with
+    /// "display/detail_blur/on" off.
     void LoadDetailTextures(const std::string& path, std::span<Texture*> trackTextures);
 
     /// `frame` counts drawn frames; `all` draws the whole target at once.

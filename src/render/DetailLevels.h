@@ -84,8 +84,8 @@ extern DetailLists detailLists;
 /// Fills the lists for a view, whose projection and camera must be set (Transforms.h).
 void UpdateBikeShadows(const DetailCamera& camera, const DetailRace& race);
 
-/// 1 close by, then less and less from 3/4 of a distance to 5/4 of it and beyond the first `count` of the
-/// list.
+/// 1 close by, then less and less from 3/4 of a distance to 5/4 of it
+/// and beyond the first `count` of the list.
 float GetShadowFade(const DetailRecord& record, float distance, float count);
 
 /// Where points are in the view through a matrix; with an offset also where they are together with their

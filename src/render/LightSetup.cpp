@@ -107,8 +107,8 @@ private:
         table.shaderCode = hasBones ? SHADER_SKINNED_TOON : SHADER_TOON;
     }
 
-    /// Light, surroundings and scratches are looked up without anisotropic filtering, unless a setting wants
-    /// it.
+    /// Light, surroundings and scratches are looked up without anisotropic filtering,
+    /// unless a setting wants it.
     static void KeepIsotropic(StageTable& table, int stages)
     {
         const BoolTweakVariable* const wanted[] = {&scene.anisoRadiosity, &scene.anisoEnvmap,

@@ -52,8 +52,8 @@ static bool MayHaveMarker(const MarkedBike& bike, const MarkerOptions& options)
     return isWanted && bike.isSeen && bike.distance <= endRange;
 }
 
-/// The bikes that may have a marker: first the players', then the others, each in their order. The rest lose
-/// theirs.
+/// The bikes that may have a marker: first the players', then the others, each in their order.
+/// The rest lose theirs.
 static std::vector<int> ChooseBikes(ViewCache& cache, std::span<const MarkedBike> bikes,
                                     const MarkerOptions& options)
 {

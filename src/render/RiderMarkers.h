@@ -12,8 +12,8 @@ constexpr int MostViews = 4, MostMarkedBikes = 20;
 /// For a new race.
 void ResetViewCaches();
 
-/// Sixty times a second, for every view: markers grow older, and go when the camera cuts to another place or
-/// mode.
+/// Sixty times a second, for every view: markers grow older,
+/// and go when the camera cuts to another place or mode.
 void UpdateViewCache(int view, int cameraMode, const Vector3& cameraPosition);
 
 enum class MarkedRider : uint8_t

@@ -25,6 +25,6 @@ void DecodeVideoFrame();
 /// The corners from the top left clockwise. The colour is neutral at half brightness.
 void DrawVideoFrame(const Vector3 (&corners)[4], uint32_t colour);
 
-/// Seconds until the video ends; below 0 for as long as its last picture has been standing. 0 without a
-/// video.
+/// Seconds until the video ends; below 0 for as long as its last picture has been standing.
+/// 0 without a video.
 float UpdateVideoTimeOffset();

@@ -1,5 +1,5 @@
-// What must hold whatever riders and settings do: the same inputs give the same bits, and no number leaves
-// the numbers.
+// What must hold whatever riders and settings do: the same inputs give the same bits,
+// and no number leaves the numbers.
 
 #include "BikeStand.h"
 #include "core/SettingsLines.h"

@@ -151,8 +151,8 @@ TEST_F(DetailLevels, ShadowsFade)
 
 TEST_F(DetailLevels, WindscreensAndWheels)
 {
-    // Wheels have 15, 25 and 50 for their distances; one that hides behind the bike counts as up to 15
-    // farther.
+    // Wheels have 15, 25 and 50 for their distances; one that hides behind the bike counts
+    // as up to 15 farther.
     AddBike({0, 0, 12});
     Update();
     EXPECT_EQ(detailLists.bikes[0].windscreenLevel, 2);

@@ -177,8 +177,8 @@ TEST_F(PostEffects, BrightPlacesGlow)
     EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.125f) / 13));
     EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (5 - 0.125f) / 13));
 
-    // Alpha glows by itself: a quarter of it as "alpha_scale" says. Glow fills up what is missing to full
-    // light.
+    // Alpha glows by itself: a quarter of it as "alpha_scale" says.
+    // Glow fills up what is missing to full light.
     scene.bloom.alphaScale = 0.5f;
     const auto dim = []
     {

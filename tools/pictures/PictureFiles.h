@@ -3,8 +3,7 @@
 //
 //     NAME.svg          NAME.tex, as large as the drawing says
 //     NAME.ENDING.svg   the same as NAME.ENDING
-//     NAME.title.svg    a title card: a picture of 4:3, cut into its quarters NAME.title1 to NAME.title4, row
-//     by row
+//     NAME.title.svg    a title card: a picture of 4:3, cut into its quarters NAME.title1 to NAME.title4
 
 #include <filesystem>
 #include <vector>

@@ -212,8 +212,8 @@ MeshVertex SolidMaker::At(const Point& p, double z, float column) const
     return vertex;
 }
 
-/// The sides: out over the rounded edge at the front, straight back and in again. Corners go clockwise as seen from
-/// outside.
+/// The sides: out over the rounded edge at the front, straight back and in again.
+/// Corners go clockwise as seen from outside.
 void SolidMaker::AddWall(MeshPiece& piece, const Contour& contour, double depth, float column) const
 {
     std::vector<std::pair<Contour, double>> rings;

@@ -1,8 +1,7 @@
 // Links: common render
 // Draws the game's fonts and pictures:
 //
-//     pictures SOURCE TARGET [DONE]     makes the files of one source, or of all in a folder, in the folder
-//     TARGET
+//     pictures SOURCE TARGET [DONE]     makes the files of one source, or of all in a folder, in TARGET
 //
 // With a third name it writes the empty file DONE, and beside it DONE.needs, which tells the build what to
 // watch. What can't be made stops the build, with its file, line and reason.
