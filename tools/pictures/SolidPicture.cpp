@@ -192,7 +192,7 @@ public:
     {
     }
     /// `column` is the shape's place in the texture, from 0 to 1.
-    void Add(MeshPiece& piece, const Region& region, double depth, float column) const;
+    void Add(MeshPiece& faces, MeshPiece& walls, const Region& region, double depth, float column) const;
 
 private:
     MeshVertex At(const Point& p, double z, float column) const;
@@ -235,20 +235,25 @@ void SolidMaker::AddWall(MeshPiece& piece, const Contour& contour, double depth,
         }
 }
 
-void SolidMaker::Add(MeshPiece& piece, const Region& region, double depth, float column) const
+void SolidMaker::Add(MeshPiece& faces, MeshPiece& walls, const Region& region, double depth,
+                     float column) const
 {
-    AddWall(piece, region.outer, depth, column);
+    AddWall(walls, region.outer, depth, column);
     Region face{Inset(region.outer, edge * height), {}};
     for (const Contour& hole : region.holes)
     {
-        AddWall(piece, hole, depth, column);
+        AddWall(walls, hole, depth, column);
         face.holes.push_back(Inset(hole, edge * height));
     }
     for (const auto& [a, b, c] : Triangulate(face))
-    {
-        piece.AddTriangle(At(a, depth, column), At(b, depth, column), At(c, depth, column));
-        piece.AddTriangle(At(a, -depth, column), At(c, -depth, column), At(b, -depth, column));
-    }
+        for (const float side : {1.0f, -1.0f})
+        {
+            MeshVertex corners[3] = {At(a, side * depth, column), At(b, side * depth, column),
+                                     At(c, side * depth, column)};
+            for (MeshVertex& corner : corners)
+                corner.normal = {0, 0, side};
+            faces.AddTriangle(corners[0], corners[1], corners[2]);
+        }
 }
 
 /// A column for each shape, its colour a little darker towards the bottom.
@@ -280,11 +285,14 @@ std::vector<std::byte> MakeSolid(const std::vector<Drawing::Shape>& shapes, floa
     MeshModel model;
     const int texture =
         model.AddTexture(MakeTextureFile(DrawColours(shapes, columns), {.flags = 0, .levels = 3}));
-    MeshPiece& piece = model.AddPiece({.flags = MeshNormals, .layers = {{texture}}});
+    const MeshMaterial material{.flags = MeshNormals, .layers = {{texture}}};
+    MeshPiece& faces = model.AddPiece(material);
+    MeshPiece& walls = model.AddPiece(material);
     const SolidMaker maker(bounds, width);
     for (size_t i = 0; i < shapes.size(); ++i)
         for (const Region& region : FindRegions(shapes[i].outline))
-            maker.Add(piece, region, thickness + standsOut * double(i), (float(i) + 0.5f) / float(columns));
-    piece.SmoothNormals(sharpCorner);
+            maker.Add(faces, walls, region, thickness + standsOut * double(i),
+                      (float(i) + 0.5f) / float(columns));
+    walls.SmoothNormals(sharpCorner);
     return MakeMeshFile(model);
 }
