@@ -182,31 +182,71 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
     return layers;
 }
 
-static void DrawView(RenderTarget& target, const ViewPassRecord& record)
+static bool MixesWithFrameBefore(const ViewPassRecord& record)
+{
+    return record.blur > 0 || record.haze.strength > 0;
+}
+
+static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mix)
 {
     constexpr ScreenQuadFunction draw[] = {DrawScreenQuad, DrawScreenQuad2, DrawScreenQuad3};
     const ViewLayers layers = LayView(target, record);
-    const bool mixes = record.blur > 0 || record.haze.strength > 0; // with the frame before
     BindDrawTextures(layers.textures, layers.stageBytes,
-                     NoCulling | NoFog | DepthMode(1) | (mixes ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
+                     NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
     FlushBatch();
 }
+
+/// Where views are mixed with the frame before. The back buffer won't do: speed and times were drawn over it,
+/// and would be seen twice.
+class MixedFrames
+{
+public:
+    /// For this frame; null when nothing is to be mixed, or when there is no target for it.
+    RenderTarget* Next(std::span<const ViewPassRecord> views)
+    {
+        hasFrameBefore = isUsed;
+        isUsed = std::any_of(views.begin(), views.end(), MixesWithFrameBefore);
+        if (!isUsed)
+            return nullptr;
+        const int width = currentMode.width, height = currentMode.height;
+        if (target.surface.Layout().width != width || target.surface.Layout().height != height)
+        {
+            target.SetLayout({.width = width, .height = height});
+            hasFrameBefore = false;
+        }
+        return target.surface ? &target : nullptr;
+    }
+
+    bool hasFrameBefore = false;
+
+private:
+    RenderTarget target{{}};
+    bool isUsed = false;
+};
 
 void RenderPostEffects()
 {
     FlushBatch();
     stateOverride.force &= ~(Wireframe | PointFill);
-    const std::vector<ViewPassRecord> views = std::exchange(records, {});
+    std::vector<ViewPassRecord> views = std::exchange(records, {});
     RenderTarget* const target = GetCustomRenderTarget();
     if (!target || &GetBoundTarget() != &target->surface)
         return;
+    if (views.empty())
+        views.emplace_back();
+
+    static MixedFrames mixedFrames;
+    RenderTarget* const mixed = mixedFrames.Next(views);
     BindHook = nullptr;
-    BindRenderTarget(platform::BackBuffer(), nullptr);
+    BindRenderTarget(mixed ? mixed->surface : platform::BackBuffer(), nullptr);
     SetViewportRect(0, 0, 1, 1);
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     for (const ViewPassRecord& view : views)
-        DrawView(*target, view);
-    if (views.empty())
-        DrawView(*target, {});
+        DrawView(*target, view, mixedFrames.hasFrameBefore && MixesWithFrameBefore(view));
+    if (!mixed)
+        return;
+    BindRenderTarget(platform::BackBuffer(), nullptr);
+    SetViewportRect(0, 0, 1, 1);
+    DrawTargetPass(*mixed, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
 }

@@ -75,31 +75,48 @@ TEST_F(PostEffects, ThePictureArrivesPixelForPixel)
     dx.nonPow2Conditional = true;
 }
 
-/// Two views: the upper one gets other colours, the lower one keeps half of the frame before.
+/// Two views: the upper one gets other colours, the lower one keeps half of the frame before, without what
+/// was drawn over it.
 TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
 {
-    Draw([] { Fill(0, 0, 64, 64, 0xFF0000FF); });
+    static uint32_t colour;
+    const auto drawViews = []
+    {
+        viewCount = 2;
+        ViewPassRecord& upper = AddViewPassRecord();
+        upper.height = 0.5f;
+        upper.red = 0.5f;
+        upper.green = 5; // as much as there is
+        ViewPassRecord& lower = AddViewPassRecord();
+        lower.y = lower.height = 0.5f;
+        lower.blur = 128;
+        Fill(0, 0, 64, 64, colour);
+        RenderPostEffects();
+        SetOrthographicProjection(0, 64, 0, 64, 0, 1);
+        Fill(40, 0, 24, 64, 0xFFFFFFFF);
+    };
     for (const bool shaders : {true, false})
     {
         dx.pixelShader = shaders;
+        Draw([] { Fill(0, 0, 64, 64, 0xFFFFFFFF); });
+        colour = 0xFF0000FF;
+        Draw(drawViews);
+        EXPECT_COLOUR(30, 32, 0x0000FF) << "the first one has none before it";
+        colour = 0x4080400F;
+        Draw(drawViews);
+        EXPECT_COLOUR(30, 31, 0x40800F);
+        EXPECT_COLOUR(30, 32, 0x402087);
+        EXPECT_COLOUR(50, 32, 0xFFFFFF);
+        colour = 0xFF000000;
+        Draw(drawViews);
+        EXPECT_COLOUR(30, 32, 0x201043);
         Draw(
             []
             {
-                viewCount = 2;
-                ViewPassRecord& upper = AddViewPassRecord();
-                upper.height = 0.5f;
-                upper.red = 0.5f;
-                upper.green = 5; // as much as there is
-                ViewPassRecord& lower = AddViewPassRecord();
-                lower.y = lower.height = 0.5f;
-                lower.blur = 128;
-                Fill(0, 0, 64, 64, 0x4080400F);
+                AddViewPassRecord().blur = 128;
+                Fill(0, 0, 64, 64, 0xFF000000);
             });
-        EXPECT_COLOUR(30, 31, 0x40800F);
-        if (shaders) // and blue comes closer with each frame
-            EXPECT_COLOUR(30, 32, 0x402087);
-        else
-            EXPECT_COLOUR(30, 32, 0x60304B);
+        EXPECT_COLOUR(50, 62, 0x100822) << "nothing is left of the white";
         EXPECT_TRUE(GetViewPassRecords().empty());
     }
     dx.pixelShader = true;
