@@ -7,6 +7,7 @@
 #include "gamedata/Profiles.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
+#include "render/VideoPlayer.h"
 #include "ui/LoadingPicture.h"
 
 #include <algorithm>
@@ -72,6 +73,7 @@ static void DrawLoading()
 
 static void Enter(const MainMode& mode)
 {
+    CloseVideo();
     target = mode;
     startTime = platform::Milliseconds();
     fadeLevel = 0;

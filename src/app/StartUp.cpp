@@ -25,8 +25,11 @@
 #include "render/Batch.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
+#include "render/PictureCheats.h"
+#include "render/PostEffects.h"
 #include "render/Shaders.h"
 #include "render/VisibilityTests.h"
+#include "ui/EngineTexts.h"
 #include "ui/Font.h"
 #include "ui/Sprites.h"
 
@@ -67,6 +70,8 @@ static void StartGraphics()
     CreateBatchBuffers();
     CreateVisibilityTests();
     CreatePostEffectTargets();
+    CreateSharedTargets();
+    LoadCheatTextures();
 }
 
 static void LoadInterface()
@@ -74,6 +79,7 @@ static void LoadInterface()
     const bool small = textureSettings.maxsize < 1024 && std::strcmp(GetLanguageName(), "Japanese") != 0;
     LoadFont(small ? "fonts/small_eurostile_bold_26pt" : "fonts/eurostile_bold_26pt", true);
     LoadButtonIcons();
+    PrintTextHook = PrintEngineText;
 }
 
 void InitGame(const std::string& programFolder)

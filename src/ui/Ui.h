@@ -7,6 +7,7 @@
 //     Font.h         the font and its measures
 //     Text.h         printing, wrapping and aligning texts
 //     TimeFormats.h  lap times and gaps as texts
+//     EngineTexts.h  what the graphics engine has to say
 //
 // Rules of the house:
 // - The screen is 1 wide and 0.75 high, y down; a widescreen picture shows an eighth more on both sides.

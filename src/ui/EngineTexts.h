@@ -1,0 +1,6 @@
+#pragma once
+
+#include "render/TextHook.h"
+
+/// For PrintTextHook: names over bikes, and notices of the graphics engine.
+void PrintEngineText(const PrintedText& text);
