@@ -152,7 +152,7 @@ gp("training_2004", {
     tutorial = true,
 })
 
--- Extreme circuits, on public roads
+-- Extreme circuits, on public roads. Their races are called the same in every language.
 
 extreme("capegoodhopeex_2004", {
     name = "Storm Point", location_name = "Storm Point", gp_name = "Storm Point Run",

@@ -202,6 +202,12 @@ TEST_F(Careers, SimulatedQualifying)
     career.SeedQualifying(2, 0);
     EXPECT_TRUE(SameBytes(career.qualifying[2], table));
     EXPECT_EQ(career.QualifyingPosition(2, *order[19]->GetRider()), 19);
+
+    career.nextEvent = career.event = 2;
+    career.nextState = career.state = CareerRecord::Race;
+    career.ClearStandings();
+    EXPECT_EQ(career.state, CareerRecord::WeekendStart);
+    EXPECT_TRUE(career.qualifying[2].IsEmpty());
 }
 
 TEST_F(Careers, GarageAndWeather)

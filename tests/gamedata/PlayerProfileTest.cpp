@@ -116,6 +116,22 @@ TEST_F(Players, QuickRacesFillTheGrid)
     }
 }
 
+TEST_F(Players, LessonsBringTheirBike)
+{
+    PlayerProfile& player = CreateAndSignIn("Ann");
+    BikeGameData& bike = bikeGameData[19];
+    GetBuiltInRider(FindRiderByName("harcastle"))->FillRaceEntry(bike, nullptr, false);
+    SetUpTutorial(player, 3, Weather::Rainy, bike);
+    EXPECT_EQ(raceSetup.track, trainingTrack);
+    EXPECT_EQ(raceSettings.mode, GameMode::Tutorial);
+    EXPECT_EQ(raceSettings.tutorial, 3);
+    EXPECT_EQ(raceSettings.weather, Weather::Rainy);
+    EXPECT_EQ(bikeGameData[0].type, BikeType::Human);
+    EXPECT_EQ(bikeGameData[0].LocalPlayer(), player.pad);
+    EXPECT_EQ(bikeGameData[0].bikeModelIndex, bike.bikeModelIndex);
+    EXPECT_EQ(bikeGameData[1].type, BikeType::Off);
+}
+
 TEST_F(Players, ChosenRidersComeBack)
 {
     PlayerProfile& player = CreateAndSignIn("Ann");
