@@ -359,12 +359,15 @@ void ForgetBoundTexture()
 
 // Vertices
 
+/// An input that the vertices have no room for reads 0, 0, 0, 1, never what lies behind them.
 static void SendPointers(const DrawCall& call, int firstVertex, int divisor)
 {
     uint32_t used = 0;
     glBindBuffer(GL_ARRAY_BUFFER, BufferAccess::Name(*call.vertices));
     for (const VertexElement& element : call.layout)
     {
+        if (element.offset + BytesOf(element.type) > call.stride)
+            continue;
         const GLuint place = GLuint(element.input);
         const auto* offset =
             reinterpret_cast<const void*>(size_t(element.offset) + size_t(firstVertex) * call.stride);

@@ -178,6 +178,10 @@ enum class VertexType : uint8_t
     Float4,
     Colour ///< 0xAARRGGBB, read as red, green, blue, alpha from 0 to 1
 };
+constexpr int BytesOf(VertexType type)
+{
+    return type == VertexType::Colour ? 4 : 4 * int(type);
+}
 
 struct VertexElement
 {

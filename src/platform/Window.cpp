@@ -60,6 +60,13 @@ void RequestClose()
 
 void SetWindowMode(int width, int height, bool fullScreen)
 {
+    SDL_Rect screen;
+    if (fullScreen && !shown && SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen) == 0)
+    {
+        // On a display without a window manager the window stays like this.
+        SDL_SetWindowPosition(window, screen.x, screen.y);
+        SDL_SetWindowSize(window, screen.w, screen.h);
+    }
     if (!fullScreen)
     {
         SDL_SetWindowFullscreen(window, 0);

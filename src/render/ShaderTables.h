@@ -23,7 +23,7 @@ consteval std::array<platform::VertexElement, N> Packed(const VertexPart (&parts
     for (size_t i = 0; i < N; ++i)
     {
         elements[i] = {parts[i].input, parts[i].type, uint8_t(offset)};
-        offset += parts[i].type == platform::VertexType::Colour ? 4 : 4 * int(parts[i].type);
+        offset += BytesOf(parts[i].type);
     }
     return elements;
 }

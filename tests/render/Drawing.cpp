@@ -254,6 +254,23 @@ TEST_F(Drawing, TheBatchTakesAnyNumberOfShapes)
             EXPECT_COLOUR(x, y, 0x64C80A);
 }
 
+/// A mesh file may hold vertices that its shader expects more of.
+TEST_F(Drawing, WhatVerticesLackIsNotReadFromTheirNeighbours)
+{
+    const Vector3 corners[] = {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {10, 10, 0}};
+    const platform::Buffer buffer = CreateDeviceVertexBuffer(std::as_bytes(std::span(corners)));
+    Draw(
+        [&]
+        {
+            platform::Clear({.clearColour = true, .colour = 0xFFFFFFFF});
+            SetStreams(buffer, sizeof(Vector3), nullptr);
+            BindPlain(DepthMode(1));
+            DrawTriangleStrip(0, 2);
+        });
+    EXPECT_COLOUR(5, 5, 0);
+    EXPECT_COLOUR(15, 5, 0xFFFFFF);
+}
+
 TEST_F(Drawing, PointsAreSquaresAroundTheirPlace)
 {
     struct Particle

@@ -131,6 +131,20 @@ TEST_F(TextureFiles, EveryTypeArrivesOnTheCard)
     }
 }
 
+TEST_F(TextureFiles, PixelsOf24BitsKeepTheirPlaces)
+{
+    Image picture(TEX_RGBA32);
+    picture.Create(32, 4);
+    const auto colourAt = [](int x, int y) {
+        return Colour{uint8_t(x * 8), uint8_t(y * 64), uint8_t(x + y)};
+    };
+    for (int i = 0; i < 32 * 4; ++i)
+        picture.SetPixel(i % 32, i / 32, colourAt(i % 32, i / 32));
+    const auto texture = Load(MakeTextureFile(picture, {.type = TEX_RGB24}));
+    for (int i = 0; i < 32 * 4; ++i)
+        ASSERT_EQ(PixelOf(*texture, TEX_RGB32, i % 32, i / 32), colourAt(i % 32, i / 32)) << i;
+}
+
 /// Every level in a shade of its own: 0, 10, 20 and so on.
 static Bytes MakeShadedLevels(int size, int levels)
 {
