@@ -61,7 +61,8 @@ vec4 cheat_sketch()
 // Four loud colours that take turns.
 vec4 cheat_pop_video()
 {
-    const vec3 palette[4] = vec3[](vec3(0.1, 0.0, 0.3), vec3(1.0, 0.1, 0.55), vec3(0.1, 0.85, 0.95), vec3(1.0, 0.95, 0.2));
+    const vec3 palette[4] = vec3[](vec3(0.1, 0.0, 0.3), vec3(1.0, 0.1, 0.55), vec3(0.1, 0.85, 0.95),
+                                   vec3(1.0, 0.95, 0.2));
     float tone = clamp(Brightness(Scene(place[0].xy)) * 1.3, 0.0, 0.999) * 4.0;
     int turn = int(seconds * 2.0);
     int band = int(tone);

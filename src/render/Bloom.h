@@ -6,6 +6,6 @@
 /// Only in a race with a single view.
 bool IsBloomActive();
 
-/// Makes the glow of a finished scene. Returns the picture to be added to it, by stage operation
-/// STAGE_ADD_GLOW; null when a target for it is missing.
+/// Makes the glow of a finished scene, to be laid over it by STAGE_ADD_GLOW (TextureStages.h). Null when a
+/// target for it is missing.
 Texture* MakeBloom(Texture& scene);

@@ -47,7 +47,7 @@ static BatchVertex40 Mix(const BatchVertex40& a, const BatchVertex40& b, float s
 }
 
 /// From -1 to 1. The game's own random numbers belong to the race.
-static float Shake()
+static float NextShake()
 {
     static uint64_t state = 1;
     return float((NextRandom(state) & 0xFF) - 128) / 128;
@@ -55,8 +55,8 @@ static float Shake()
 
 static void Shake(TexturePoint& place, float strength)
 {
-    place.u += Shake() * scene.haze.wobbleX * strength;
-    place.v += Shake() * scene.haze.wobbleY * strength;
+    place.u += NextShake() * scene.haze.wobbleX * strength;
+    place.v += NextShake() * scene.haze.wobbleY * strength;
 }
 
 static void Heat(BatchVertex40& vertex, float strength)

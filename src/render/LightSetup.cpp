@@ -131,7 +131,7 @@ static void SetVertexConstant(int index, const Vector4& value)
     SetVertexConstants(index, {&value, 1});
 }
 
-/// Every object starts here; `hook` serves unless there are no pixel shaders or no shades.
+/// Every object starts here. `hook` is for those with light and shade, where there are pixel shaders.
 void LightSetup::Begin(const LitObject& object, void (*hook)(StageTable&))
 {
     SetObjectLight(object.lamp);

@@ -55,7 +55,7 @@ struct SharedTargets
 {
     std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
     std::unique_ptr<RenderTarget> canvas;     ///< 512 x 512: liveries are painted there
-    std::unique_ptr<RenderTarget> sceneCopy; ///< small: what bikes mirror and drops on the lens bend
+    std::unique_ptr<RenderTarget> sceneCopy;  ///< small: what bikes mirror and drops on the lens bend
 };
 extern SharedTargets sharedTargets;
 /// Once, after the mode is set.
