@@ -34,8 +34,9 @@ static void SetBrightPassConstants()
 
 constexpr int taps = 13;
 
-/// Thirteen places in a row, `step` texels apart. The higher `focus` is, the more the middle ones count.
-static void SetBlurConstants(const Texture& from, TexturePoint step, float focus)
+/// Thirteen places in a row, `step` texels apart. The higher `focus` is, the more the middle ones count. `shift`
+/// moves all of them, in texels.
+static void SetBlurConstants(const Texture& from, TexturePoint step, float focus, float shift)
 {
     const platform::SurfaceLayout& layout = from.surface.Layout();
     Vector4 values[2 * taps];
@@ -43,7 +44,8 @@ static void SetBlurConstants(const Texture& from, TexturePoint step, float focus
     for (int i = 0; i < taps; ++i)
     {
         const float distance = float(i - taps / 2);
-        values[i] = {distance * step.u / float(layout.width), distance * step.v / float(layout.height)};
+        values[i] = {(distance * step.u + shift) / float(layout.width),
+                     (distance * step.v + shift) / float(layout.height)};
         values[taps + i].x = std::exp(-focus * distance * distance);
         sum += values[taps + i].x;
     }
@@ -62,13 +64,15 @@ static float Focus(float amount)
 struct BlurTargets
 {
     RenderTarget *from, *to;
+    float shift = 0.5f; ///< to where texels meet, so that none is left out between two places; then back
 
     void Blur(TexturePoint step, float focus)
     {
-        SetBlurConstants(*from, step, focus);
+        SetBlurConstants(*from, step, focus, shift);
         const DrawInto into(*to);
         DrawTargetPass(*from, STAGE_BLUR);
         std::swap(from, to);
+        shift = -shift;
     }
 };
 

@@ -189,10 +189,15 @@ TEST_F(PostEffects, BrightPlacesGlow)
     bloomDraw = true;
     scene.bloom.blurAmount = 1; // all thirteen places count the same
     Draw([] { Fill(0, 0, 32, 64, 0xFFFFFFFF); });
-    // In the quarter picture the places lie 2 texels apart; 6 of 13 are white where texel 9 begins, 5 at
-    // texel 10. They glow with (1 - 0.5) x 0.75 / (1 - 0.5).
-    EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.125f) / 13));
-    EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (5 - 0.125f) / 13));
+    // In the quarter picture the places lie 2 texels apart: the share of white ones falls by half a place for each
+    // texel, from 6 of 13 before texel 9. They glow with (1 - 0.5) x 0.75 / (1 - 0.5).
+    EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.625f / 2) / 13));
+    EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (6 - 1.625f / 2) / 13));
+
+    // What is smaller than the way between two places glows without gaps.
+    Draw([] { Fill(28, 0, 4, 64, 0xFFFFFFFF); });
+    for (int x = 34; x < 50; x += 4)
+        EXPECT_COLOUR(x, 30, 0x010101 * int(255 * 0.75f * 0.5f / 13));
 
     // Alpha glows by itself: a quarter of it as "alpha_scale" says.
     // Glow fills up what is missing to full light.

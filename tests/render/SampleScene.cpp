@@ -91,8 +91,8 @@ static void AddTurned(MeshPiece& piece, const Transform& place, int rings, Profi
     };
     for (int ring = 0; ring < rings; ++ring)
         for (int side = 0; side < sides; ++side)
-            piece.AddQuad(vertex(side, ring + 1), vertex(side + 1, ring + 1), vertex(side + 1, ring),
-                          vertex(side, ring));
+            piece.AddQuad(vertex(side, ring), vertex(side + 1, ring), vertex(side + 1, ring + 1),
+                          vertex(side, ring + 1));
     piece.SmoothNormals(1);
     piece.FindTangents();
 }
@@ -182,7 +182,7 @@ struct SampleScene : PictureTest
         for (const float z : {-0.8f, 0.8f})
         {
             MeshPiece& wheel = machine.AddPiece({.flags = painted, .layers = {{paint}}});
-            AddTurned(wheel, {{{{0, 0.32f, 0}, {0.32f, 0, 0}, {0, 0, 0.32f}}}, {0, 0.4f, z}}, 16, Tyre);
+            AddTurned(wheel, {{{{0, -0.32f, 0}, {0.32f, 0, 0}, {0, 0, 0.32f}}}, {0, 0.4f, z}}, 16, Tyre);
             for (MeshVertex& vertex : wheel.vertices)
                 vertex.colours[0] = 0xFF202020;
         }
@@ -300,6 +300,14 @@ TEST_F(SampleScene, LooksTheSameEveryWay)
         return picture;
     };
     const std::vector<uint32_t> usual = draw("Usual");
+    const auto brightness = [&](int top)
+    {
+        int sum = 0;
+        for (int i = 0; i < 40 * 40; ++i)
+            sum += int(Pixel(90 + i % 40, top + i / 40) & 0xFF);
+        return sum / (40 * 40);
+    };
+    EXPECT_GT(brightness(195), brightness(285) + 20) << "the sun stands above the ball";
     for (const bool vertexShader : {true, false})
     {
         dx.pixelShader = false;
