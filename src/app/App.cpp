@@ -14,14 +14,9 @@
 static constexpr const char* gameLockName = "cqutaz4eodg";
 static constexpr const char* launcherLockName = "ptogan5qkmqvn";
 
-static void PrepareForBox()
-{
-    platform::HideWindow();
-}
-
 int RunGame(int argumentCount, char** arguments)
 {
-    PrepareFatalBox = PrepareForBox;
+    PrepareFatalBox = platform::HideWindow;
     SetActive = SetWindowActive;
     ParseCommandLine({arguments + 1, size_t(argumentCount > 0 ? argumentCount - 1 : 0)});
 
@@ -30,14 +25,11 @@ int RunGame(int argumentCount, char** arguments)
         ShowAlreadyRunning();
     if (!launcher.Take(launcherLockName))
         ShowLauncherStillRunning();
-    if (!platform::OpenWindow("Tarvex KVR 3"))
-        FatalError("Can't open a window");
 
     InitGame(platform::ProgramFolder());
     ReadErrorHook = [](ChannelError error, const std::string& path) { ReadErrorAbort(int(error), path); };
     RunMainLoop();
     ShutDown();
-    platform::CloseWindow();
     LogPrintf("Quitting WinMain()\n");
     return 0;
 }

@@ -1,6 +1,5 @@
 #include "app/CommandLine.h"
 
-#include "core/Log.h"
 #include "core/SettingsLines.h"
 
 #include <string_view>
@@ -21,6 +20,6 @@ void ParseCommandLine(std::span<char* const> words)
         else if (word == "-port" && value)
             commandLine.port = words[++i];
         else if (word.starts_with('-') || !ExecuteConfigLine(words[i], false, true))
-            LogPrintf("Unknown command-line word: %s\n", words[i]);
+            commandLine.unknown.push_back(words[i]);
     }
 }

@@ -2,6 +2,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 /// What the words behind the program's name ask for beside settings.
 struct CommandLine
@@ -9,6 +10,8 @@ struct CommandLine
     bool host = false;   ///< "-host": open a network game
     std::string connect; ///< "-connect ADDRESS": join one
     std::string port;    ///< "-port NUMBER"
+    /// Words that nobody understands. There is no log yet when they are read.
+    std::vector<std::string> unknown;
 };
 extern CommandLine commandLine;
 

@@ -1,11 +1,13 @@
 #include "app/LoadingState.h"
 
+#include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
 #include "files/Archives.h"
 #include "files/Channels.h"
 #include "gamedata/Profiles.h"
 #include "platform/Clock.h"
+#include "platform/Window.h"
 #include "render/Device.h"
 #include "render/VideoPlayer.h"
 #include "ui/LoadingPicture.h"
@@ -28,6 +30,7 @@ static void RedrawDuringLoad()
     if (frame == lastFrame)
         return;
     lastFrame = frame;
+    platform::SignalLife();
     BeginRenderFrame(false);
 }
 
@@ -62,6 +65,8 @@ static void UpdateLoading()
         CurrentUpdate = target.update;
         CurrentDraw = target.draw;
         SetGameStateFlags(target.flags);
+        if (target.flags == InRace)
+            ResetRenderCheats();
     }
 }
 
@@ -74,6 +79,7 @@ static void DrawLoading()
 static void Enter(const MainMode& mode)
 {
     CloseVideo();
+    ResetCheatFlags();
     target = mode;
     startTime = platform::Milliseconds();
     fadeLevel = 0;

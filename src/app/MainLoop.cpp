@@ -6,6 +6,7 @@
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
+#include "platform/Keys.h"
 #include "platform/Window.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
@@ -25,17 +26,16 @@ void SetWindowActive(bool active)
     ActiveFlag = active;
 }
 
-/// The arrow shows over the window only, and not while a mouse button is held.
-static void UpdateCursor(int heldButtons)
+/// The arrow shows over a window only, and not while the mouse does something.
+static void UpdateCursor()
 {
-    platform::ShowCursor(currentMode.windowed && heldButtons == 0);
+    platform::ShowCursor(currentMode.windowed && mouseState.buttons == 0 && !mouseState.captured);
 }
 
 /// False when the window is to be closed.
 static bool HandleEvent(const platform::Event& event)
 {
     using Kind = platform::Event::Kind;
-    constexpr int f4 = 61; // USB usage code
     switch (event.kind)
     {
     case Kind::Close:
@@ -48,13 +48,11 @@ static bool HandleEvent(const platform::Event& event)
         BeginRenderFrame(true);
         return true;
     case Kind::Key:
-        if (event.down && event.alt && event.key == f4)
+        if (event.down && event.alt && event.key == platform::KeyF4)
             return false;
         [[fallthrough]];
     default:
         HandleInputEvent(event);
-        if (event.kind == Kind::MouseButton)
-            UpdateCursor(mouseState.buttons);
         return true;
     }
 }
@@ -68,6 +66,7 @@ void RunMainLoop()
         {
             if (!HandleEvent(event))
                 return;
+            UpdateCursor();
         }
         else if (ActiveFlag)
             FrameTick();

@@ -1,14 +1,13 @@
 #include "app/StartUp.h"
 
+#include "app/CommandLine.h"
 #include "app/FrameTick.h"
 #include "app/LoadingState.h"
-#include "app/MainLoop.h"
 #include "app/SystemReport.h"
+#include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Language.h"
 #include "core/Log.h"
-#include "files/Archives.h"
-#include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
 #include "frontend/Splash.h"
@@ -16,12 +15,16 @@
 #include "gamedata/BikeModels.h"
 #include "gamedata/Liveries.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/Riders.h"
 #include "gamedata/Settings.h"
 #include "gamedata/Teams.h"
 #include "gamedata/Tracks.h"
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
+#include "platform/Devices.h"
+#include "platform/Window.h"
 #include "render/Batch.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
@@ -31,15 +34,25 @@
 #include "render/VisibilityTests.h"
 #include "ui/EngineTexts.h"
 #include "ui/Font.h"
+#include "ui/LoadingPicture.h"
 #include "ui/Sprites.h"
 
 #include <cstring>
 
+/// Where the game begins.
+enum class StartMode
+{
+    Attract,
+    Frontend,
+    Game
+};
+static constexpr const char* startModeNames[] = {"attract", "frontend", "game"};
+static EnumTweakVariable<StartMode> startMode{"debug/start_mode", StartMode::Attract, startModeNames};
+
 static void LoadSettings()
 {
-    for (const char* file : {"exe(noassert)|tarvex.cfg", "exe(noassert)|tarvex_pc.cfg"})
-        if (AnyFileMatches(file))
-            LoadTweakFile(file, true);
+    LoadTweakFile("exe(noassert)|tarvex.cfg", true);
+    LoadTweakFile("exe(noassert)|tarvex_pc.cfg", true);
 }
 
 static void LoadGameData()
@@ -57,10 +70,15 @@ static void LoadGameData()
     InitSettings(*trackScript);
     for (BikeGameData& bike : bikeGameData)
         bike.ResolveBikeModel();
+    if (*raceSettings.track)
+        raceSetup.track = FindTrackByName(raceSettings.track);
 }
 
 static void StartGraphics()
 {
+    std::string problem;
+    if (!platform::OpenWindow("Tarvex KVR 3", &problem))
+        FatalError("DirectX 9 not found", problem.c_str());
     InitGraphicsDevice();
     DumpSettings();
     if (!SetVideoMode())
@@ -69,9 +87,9 @@ static void StartGraphics()
     CreatePixelShaders();
     CreateBatchBuffers();
     CreateVisibilityTests();
-    CreatePostEffectTargets();
-    CreateSharedTargets();
     LoadCheatTextures();
+    CreateSharedTargets();
+    CreatePostEffectTargets();
 }
 
 static void LoadInterface()
@@ -80,6 +98,17 @@ static void LoadInterface()
     LoadFont(small ? "fonts/small_eurostile_bold_26pt" : "fonts/eurostile_bold_26pt", true);
     LoadButtonIcons();
     PrintTextHook = PrintEngineText;
+    LoadLogoOverlayMesh();
+}
+
+static void EnterFirstMode()
+{
+    if (commandLine.host || !commandLine.connect.empty())
+        startMode.SetAllowed(StartMode::Frontend);
+    if (startMode == StartMode::Attract)
+        EnterSplashSequence(true);
+    else
+        EnterLoadingState(frontendMode);
 }
 
 void InitGame(const std::string& programFolder)
@@ -88,6 +117,8 @@ void InitGame(const std::string& programFolder)
     LoadSettings();
     LoadGameData();
     WriteLogHeader();
+    for (const std::string& word : commandLine.unknown)
+        LogPrintf("Unknown command-line word: %s\n", word);
     StartGraphics();
     OpenInput();
     LoadInterface();
@@ -96,7 +127,7 @@ void InitGame(const std::string& programFolder)
     BeginHeapScope(GetGlobalHeap());
     InstallLoadingState();
     RestartFrameSchedule(platform::Ticks());
-    EnterSplashSequence(true);
+    EnterFirstMode();
 }
 
 void ShutDown()
@@ -104,5 +135,7 @@ void ShutDown()
     LogPrintf("Shutting down\n");
     AutoSaveSettingsAndProfiles();
     EndHeapScope(GetGlobalHeap());
+    platform::CloseDevices();
     CloseGraphicsDevice();
+    platform::CloseWindow();
 }

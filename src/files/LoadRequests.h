@@ -5,7 +5,7 @@
 
 /// Wishes for loaded files. Set-up code collects them, and then each file is loaded once for all who want it:
 ///
-///     requests.Add<LoadSharedTexture>("riders/textures/a.tex", rider.texture);
+///     requests.Add<LoadTextureRequest>("riders/textures/a.tex", rider.texture);
 ///     ...
 ///     requests.Process();
 class LoadRequestList

@@ -1,19 +1,25 @@
 #include "frontend/Splash.h"
 
+#include "core/Cheats.h"
 #include "core/Format.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Texts.h"
 #include "core/TweakVariables.h"
 #include "files/Archives.h"
+#include "files/DataFiles.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/Settings.h"
 #include "input/PlayerInput.h"
 #include "render/Device.h"
+#include "render/VideoPlayer.h"
 #include "ui/Shapes.h"
 #include "ui/Sprites.h"
 #include "ui/Text.h"
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
 static BoolTweakVariable american{"us", false};
 static BoolTweakVariable pressStart{"overlays/press_start", true};
@@ -24,14 +30,14 @@ struct TitleCard
     const char* americanFile;
     int steps; ///< until it fades out
     bool skippable;
-    std::array<Texture*, 4> pieces{}; ///< its quarters, row by row
 };
-static std::array<TitleCard, 4> cards{{
+static constexpr TitleCard cards[] = {
     {"title/legals_europe.title", "title/legals_us.title", 180, false},
     {"title/brq.title", "title/brq.title", 180, true},
     {"title/fennic.title", "title/fennic.title", 180, true},
     {"title/tarvex3logo.title", "title/tarvex3logo.title", 600, true},
-}};
+};
+constexpr size_t lastCard = std::size(cards) - 1;
 
 constexpr int fadeInStep = 8, fadeOutStep = 4, skipStep = 24;
 constexpr int darkFramesBetweenCards = 3;
@@ -41,23 +47,22 @@ constexpr TextId pressStartText = 505;
 struct SplashState
 {
     size_t card = 0;
-    int steps = 0;      ///< of the card
-    int fade = 0;       ///< 0 to 255
-    int darkFrames = 0; ///< drawn since the card faded out
+    std::array<Texture*, 4> pieces{}; ///< its quarters, row by row
+    int steps = 0;                    ///< of the card
+    int fade = 0;                     ///< 0 to 255
+    int darkFrames = 0;               ///< drawn since the card faded out
     bool skipping = false;
 };
 static SplashState splash;
 static int captionBlink = 0;
 
-static void LoadSplash()
+/// A card is loaded when its turn comes: the first one need not wait for the others, and the screen is dark then.
+static void BeginCard(size_t card)
 {
-    splash = {};
-    for (TitleCard& card : cards)
-        for (int i = 0; i < 4; ++i)
-        {
-            const char* const file = american ? card.americanFile : card.file;
-            card.pieces[size_t(i)] = OpenTextureFromFile(FormatText("(noassert)|%s%d", file, i + 1).c_str());
-        }
+    splash = {.card = card};
+    const char* const file = american ? cards[card].americanFile : cards[card].file;
+    for (int i = 0; i < 4; ++i)
+        splash.pieces[size_t(i)] = OpenTextureFromFile(FormatText("(noassert)|%s%d", file, i + 1).c_str());
 }
 
 /// Anybody may skip: nobody has signed in yet.
@@ -66,8 +71,6 @@ static bool SkipPressed()
     return std::any_of(PlayerInputs.begin(), PlayerInputs.end(),
                        [](const Input& input) { return input.pressed & (ButtonSelect | ButtonStart); });
 }
-
-static void DrawSplash();
 
 static void UpdateSplash()
 {
@@ -85,19 +88,19 @@ static void UpdateSplash()
         captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
     if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
         return;
-    if (splash.card + 1 < cards.size())
-        splash = {.card = splash.card + 1};
-    else // neither menus nor races exist yet
-        EnterLoadingState({LoadSplash, UpdateSplash, DrawSplash, InFrontend});
+    if (splash.card < lastCard)
+        BeginCard(splash.card + 1);
+    else
+        EnterLoadingState(frontendMode);
 }
 
-static void DrawCard(const TitleCard& card, int fade)
+static void DrawCard()
 {
-    const uint8_t light = uint8_t(fade / 2); // 128 shows a texture as it is
+    const uint8_t light = uint8_t(splash.fade / 2); // 128 shows a texture as it is
     for (int i = 0; i < 4; ++i)
     {
         const Point2 corner{float(i % 2) * 0.5f, float(i / 2) * ScreenBottom / 2};
-        DrawSpriteFull(card.pieces[size_t(i)], {corner, corner + Point2{0.5f, ScreenBottom / 2}},
+        DrawSpriteFull(splash.pieces[size_t(i)], {corner, corner + Point2{0.5f, ScreenBottom / 2}},
                        {light, light, light, 255});
     }
 }
@@ -107,8 +110,8 @@ static void DrawSplash()
     SetUiProjection(); // a wide picture keeps black sides
     DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, 255});
     if (splash.fade > 0)
-        DrawCard(cards[splash.card], splash.fade);
-    if (splash.card + 1 == cards.size())
+        DrawCard();
+    if (splash.card == lastCard)
         DrawTimedCaption();
     else
         captionBlink = 0;
@@ -126,15 +129,19 @@ void DrawTimedCaption()
     PrintTextAt({0.5f, 0.65f}, TextStyle(size), text, AlignCentre);
 }
 
+const MainMode frontendMode{[] { BeginCard(0); }, UpdateSplash, DrawSplash, InFrontend};
+
 void EnterSplashSequence(bool whole)
 {
-    PresentFrame();
+    ResetCheatFlags();
+    CloseVideo();
     CloseArkArchive();
+    PresentFrame();
     EndHeapScope(GetGlobalHeap());
     BeginHeapScope(GetGlobalHeap());
-    LoadSplash();
-    if (!whole)
-        splash.card = cards.size() - 1;
+    SignOutAllProfiles();
+    InitSettings(*OpenScript("tracks"));
+    BeginCard(whole ? 0 : lastCard);
     CurrentUpdate = UpdateSplash;
     CurrentDraw = DrawSplash;
     SetGameStateFlags(0);

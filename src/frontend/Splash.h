@@ -2,8 +2,12 @@
 // The title cards: the legal notice, the publisher's, the studio's and the game's logo, each fading in and out. It is
 // a main mode of its own.
 
+struct MainMode;
+
 /// Starts the cards from the first one, or with the game's logo alone.
 void EnterSplashSequence(bool whole);
+/// Where the cards lead to. There are no menus yet: it is the cards once more.
+extern const MainMode frontendMode;
 
 /// The blinking line that asks for a button.
 void DrawTimedCaption();

@@ -51,6 +51,7 @@ void PCJoystickInput::Poll()
 
 void PCJoystickInput::Release()
 {
+    SetForceFeedback(0, 0);
     Clear();
     for (HardwareDevice& device : devices)
         device.Release();

@@ -2,6 +2,7 @@
 
 #include "platform/Sdl.h"
 
+#include <csignal>
 #include <iterator>
 
 namespace platform
@@ -21,20 +22,36 @@ SDL_Window* SdlWindow()
     return window;
 }
 
-bool OpenWindow(const char* title)
+/// SDL turns the usual termination signals into a closed window. The end of a terminal or a session is one as well,
+/// unless somebody ("nohup") has decided otherwise.
+static void CloseAtHangUp()
+{
+    if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN)
+        std::signal(SIGHUP, SIG_IGN);
+}
+
+bool OpenWindow(const char* title, std::string* problem)
 {
     if (window)
         return true;
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0)
+    {
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+        window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 640, 480,
+                                  SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    }
+    if (!window)
+    {
+        if (problem)
+            *problem = SDL_GetError();
         return false;
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-    window = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, 640, 480,
-                              SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    }
     shown = false;
     SDL_StartTextInput();
-    return window != nullptr;
+    CloseAtHangUp();
+    return true;
 }
 
 void CloseWindow()
@@ -61,16 +78,18 @@ void RequestClose()
 void SetWindowMode(int width, int height, bool fullScreen)
 {
     SDL_Rect screen;
-    if (fullScreen && !shown && SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen) == 0)
-    {
-        // On a display without a window manager the window stays like this.
-        SDL_SetWindowPosition(window, screen.x, screen.y);
-        SDL_SetWindowSize(window, screen.w, screen.h);
-    }
     if (!fullScreen)
     {
         SDL_SetWindowFullscreen(window, 0);
         SDL_SetWindowSize(window, width, height);
+        if (!shown)
+            SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+    }
+    else if (!shown && SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen) == 0)
+    {
+        // On a display without a window manager the window stays like this.
+        SDL_SetWindowPosition(window, screen.x, screen.y);
+        SDL_SetWindowSize(window, screen.w, screen.h);
     }
     if (!shown)
         SDL_ShowWindow(window);
@@ -203,6 +222,11 @@ bool WaitEvent(Event& event, int milliseconds)
         return true;
     SDL_WaitEventTimeout(nullptr, milliseconds);
     return PollEvent(event);
+}
+
+void SignalLife()
+{
+    SDL_PumpEvents();
 }
 
 void ShowCursor(bool visible)

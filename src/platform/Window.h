@@ -2,6 +2,7 @@
 // The game's one window and the events that reach it.
 
 #include <cstdint>
+#include <string>
 
 namespace platform
 {
@@ -30,8 +31,9 @@ struct Event
     char32_t character = 0;
 };
 
-/// Makes the window, hidden, ready for the graphics device. False when the machine has no way to show one.
-bool OpenWindow(const char* title);
+/// Makes the window, hidden, ready for the graphics device. False when the machine has no way to show one; `problem`
+/// then says why.
+bool OpenWindow(const char* title, std::string* problem = nullptr);
 void CloseWindow();
 bool WindowIsOpen();
 /// As if somebody had pressed the close button.
@@ -48,6 +50,9 @@ void GetDesktopSize(int& width, int& height);
 bool PollEvent(Event& event);
 /// Sleeps until an event comes or the time is over.
 bool WaitEvent(Event& event, int milliseconds);
+
+/// Shows the system during long work that the program is alive. Events wait for PollEvent.
+void SignalLife();
 
 void ShowCursor(bool visible);
 void MoveCursorTo(int x, int y);

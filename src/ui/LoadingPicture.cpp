@@ -1,29 +1,61 @@
 #include "ui/LoadingPicture.h"
 
+#include "core/Heap.h"
 #include "core/Texts.h"
+#include "render/Mesh.h"
+#include "render/RenderState.h"
+#include "render/Shaders.h"
+#include "render/Transforms.h"
 #include "ui/Shapes.h"
 #include "ui/Text.h"
 
-#include <algorithm>
 #include <cmath>
 
 constexpr TextId loadingText = 64;
 constexpr int quietFrames = 40;    ///< before the text comes
-constexpr int framesOfATurn = 160; ///< the logo turns in the first half of them
+constexpr int framesOfATurn = 160; ///< the logo is there in the first half of them
+
+static const Mesh* logo = nullptr;
+
+void LoadLogoOverlayMesh()
+{
+    const int code = SHADER_LIT;
+    logo = NewInScope<Mesh>("overlays/tarvex_logo.mesh", std::span(&code, 1));
+}
+
+/// On an arc around the middle of the scene, from one side of the picture at -1 radian to the other at 1.
+static void DrawLogo(float angle, float light)
+{
+    constexpr float radius = 10, cameraDistance = 18, size = 0.666f, fieldOfView = 1;
+    // As wide as the flat part of the picture.
+    const float heightOverWidth = ScreenBottom / (ScreenRight() - ScreenLeft()) * vmode.triplehead;
+    SetPerspectiveProjection(fieldOfView, heightOverWidth, false, 0.01f, 100);
+    SetCameraView({0, 0, cameraDistance}, {}, {0, 1, 0});
+    const float ambient = 0.05f * light, sun = 0.75f * light;
+    SetDirectionalLight(Vec3Normalise({-0.7f, -0.8f, -1}), {sun, sun, sun}, {ambient, ambient, ambient});
+    SetWorldFromFrame(MultiplyTransform({{}, {0, 0, radius}}, {RotationFromAxisAngle({0, 1, 0}, angle), {}}),
+                      size);
+    logo->Draw(0, FullMipFilter | NoFog);
+}
 
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
 {
     SetUiProjection();
     DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, 255});
+    End2D();
+    if (!withLogo)
+        return;
 
     const uint32_t frames = uint32_t(uint64_t(milliseconds) * 60 / 1000);
     const float phase = float(frames % framesOfATurn) * 2 / framesOfATurn;
     const float pulse = phase <= 1 ? 1 - 2 * std::fabs(0.5f - phase) : 0;
-    if (withLogo && frames > quietFrames)
+    if (frames > quietFrames)
     {
         const uint8_t grey = uint8_t(float(fade) * (1 - pulse) * (1 - pulse));
         PrintText(LookupText(loadingText), TextStyle(18, {grey, grey, grey, 255}),
                   {{0, 0}, {1, ScreenBottom}}, AlignCentre);
+        End2D();
     }
-    End2D();
+    if (phase < 1 && logo)
+        DrawLogo(2 * (phase - 0.5f), pulse * float(fade) / 255);
 }

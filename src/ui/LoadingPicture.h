@@ -2,5 +2,9 @@
 
 #include <cstdint>
 
-/// Black, then the game's turning logo and "loading". `fade` runs from 0 to 255.
+/// Reads the game's logo, a solid. Once; it stays.
+void LoadLogoOverlayMesh();
+
+/// Black, then in turns the logo that swings past and "loading". Both grow brighter and darker; `fade`, from 0 to 255,
+/// says how bright they may get.
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo);

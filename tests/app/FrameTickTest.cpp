@@ -81,6 +81,7 @@ TEST(CommandLineTest, WordsAreSwitchesOrLockedSettings)
     EXPECT_EQ(commandLine.port, "4000");
     EXPECT_EQ(commandLine.connect, "192.168.0.9");
     EXPECT_TRUE(commandLine.host);
+    EXPECT_EQ(commandLine.unknown, std::vector<std::string>{"-unknown"});
 
     ExecuteConfigLine("test/command_line/laps = 9", true);
     EXPECT_EQ(laps, 7) << "a settings file can't change what the command line has set";

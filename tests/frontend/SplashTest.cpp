@@ -30,7 +30,7 @@ protected:
         for (int steps = 1; steps < 2000; ++steps)
         {
             if (pressingPlayer >= 0)
-                PlayerInputs[size_t(pressingPlayer)].pressed = steps == 40 ? ButtonSelect : 0;
+                PlayerInputs[size_t(pressingPlayer)].pressed = steps == 40 ? uint32_t(ButtonSelect) : 0;
             CurrentUpdate();
             LastUpdatedDraw = CurrentDraw;
             BeginRenderFrame(true);

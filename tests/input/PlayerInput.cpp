@@ -211,10 +211,12 @@ TEST_F(Players, FocusLossReleasesEverything)
     EXPECT_EQ(player.throttle, 255);
     EXPECT_EQ(player.brake, 255);
     EXPECT_TRUE(player.buttons & ButtonGlanceBack);
+    player.SetForceFeedback(1, 1);
 
     LoseFocus(); // the releases go to another window
     Step(2);
     EXPECT_EQ(static_cast<RiderInput&>(player), RiderInput());
+    EXPECT_EQ(pad.motors, std::pair(0, 0));
 
     Press(KeyUp);
     Step();

@@ -1,0 +1,87 @@
+#include "PictureTest.h"
+
+#include "app/LoadingState.h"
+#include "core/Cheats.h"
+#include "core/Heap.h"
+#include "files/Channels.h"
+#include "platform/Clock.h"
+
+class LoadingStateTest : public PictureTest
+{
+protected:
+    LoadingStateTest()
+    {
+        InstallLoadingState();
+        BeginHeapScope(GetGlobalHeap());
+        loads = 0;
+    }
+    ~LoadingStateTest() override
+    {
+        EndHeapScope(GetGlobalHeap());
+        CurrentUpdate = CurrentDraw = LastUpdatedDraw = nullptr;
+        SetGameStateFlags(0);
+    }
+
+    static void UpdateMode() {}
+    static void DrawMode() {}
+
+    static void Step()
+    {
+        LastUpdatedDraw = CurrentDraw;
+        CurrentUpdate();
+        BeginRenderFrame(false);
+    }
+    static int StepsToMode()
+    {
+        int steps = 0;
+        for (; CurrentUpdate != UpdateMode && steps < 100; ++steps)
+            Step();
+        return steps;
+    }
+
+    static inline int loads, framesOfLoad;
+};
+
+TEST_F(LoadingStateTest, LeadsToTheNextModeThroughTheDark)
+{
+    chosenCheats[Cheat::Toon] = true;
+    renderCheats[Cheat::Toon] = true;
+    EnterLoadingState({[] { ++loads; }, UpdateMode, DrawMode, InRace});
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InLoading | LoadingRace));
+    EXPECT_FALSE(renderCheats[Cheat::Toon]) << "the loading screen is no cartoon";
+    for (int i = 0; i < 11; ++i)
+        Step();
+    EXPECT_EQ(loads, 0) << "the screen fades in first";
+    Step();
+    EXPECT_EQ(loads, 1);
+    EXPECT_EQ(StepsToMode(), 11);
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InRace));
+    EXPECT_TRUE(renderCheats[Cheat::Toon]);
+    EXPECT_EQ(loads, 1);
+    chosenCheats[Cheat::Toon] = false;
+    ResetCheatFlags();
+
+    EnterLoadingState({nullptr, UpdateMode, DrawMode, InFrontend});
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InLoading));
+    StepsToMode();
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InFrontend));
+}
+
+TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
+{
+    static double seconds;
+    const auto load = []
+    {
+        const int64_t begin = platform::Ticks();
+        const int before = FrameCounter;
+        while (platform::Ticks() - begin < platform::TicksPerSecond / 2)
+            ReadWholeFile("scripts/tracks.English.lua");
+        framesOfLoad = FrameCounter - before;
+        seconds = double(platform::Ticks() - begin) / platform::TicksPerSecond;
+    };
+    EnterLoadingState({load, UpdateMode, DrawMode, InFrontend});
+    StepsToMode();
+    EXPECT_GT(framesOfLoad, 5);
+    EXPECT_LE(framesOfLoad, seconds * 60 + 1);
+    EXPECT_EQ(FileReadHook, nullptr);
+}
