@@ -1,5 +1,7 @@
 // The real game, started off-screen out of the folder that a player would copy.
 
+#include "platform/Process.h"
+
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -25,10 +27,11 @@ protected:
         fs::remove_all(folder);
         fs::copy(fs::path(std::getenv("BUILD_DIR")) / "game", folder, fs::copy_options::recursive);
         fs::remove(folder / "tarvex.log");
+        setenv("XDG_RUNTIME_DIR", folder.c_str(), 1); // a game that is being played does not count
     }
     void TearDown() override { fs::remove_all(folder); }
 
-    pid_t Start(std::initializer_list<const char*> words = {})
+    pid_t Start(std::initializer_list<const char*> words = {}, const char* videoDriver = "offscreen")
     {
         const std::string program = (folder / "tarvex").string();
         std::vector<char*> arguments = {const_cast<char*>(program.c_str())};
@@ -38,7 +41,9 @@ protected:
         const pid_t child = fork();
         if (child == 0)
         {
-            setenv("XDG_RUNTIME_DIR", folder.c_str(), 1); // so that a game being played does not count
+            setenv("SDL_VIDEODRIVER", videoDriver, 1);
+            unsetenv("DISPLAY"); // no message box waits for somebody
+            unsetenv("WAYLAND_DISPLAY");
             execv(program.c_str(), arguments.data());
             _exit(127);
         }
@@ -80,7 +85,7 @@ protected:
 
 TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
 {
-    const pid_t game = Start({"vmode/windowed = true"});
+    const pid_t game = Start({"vmode/windowed = true", "--help"});
     ASSERT_TRUE(HasStarted()) << Log();
     std::this_thread::sleep_for(std::chrono::seconds(3));
 
@@ -91,4 +96,19 @@ TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
     EXPECT_EQ(WaitFor(game), 0);
     EXPECT_TRUE(Log().ends_with("Shutting down\nQuitting WinMain()\n")) << Log().substr(Log().size() - 500);
     EXPECT_EQ(Log().find("Fatal error"), std::string::npos);
+    EXPECT_NE(Log().find("Unknown command-line word: --help\n"), std::string::npos);
+}
+
+TEST_F(ProgramTest, RefusesToStartBesideTheLauncher)
+{
+    platform::NamedLock launcher;
+    ASSERT_TRUE(launcher.Take("ptogan5qkmqvn"));
+    EXPECT_EQ(WaitFor(Start()), 1);
+    EXPECT_EQ(Log(), "") << "the log of a game that runs is left alone";
+}
+
+TEST_F(ProgramTest, SaysWhyThereIsNoWindow)
+{
+    EXPECT_EQ(WaitFor(Start({}, "nonsense")), 1);
+    EXPECT_NE(Log().find("DirectX 9 not found\n\nnonsense not available"), std::string::npos) << Log();
 }
