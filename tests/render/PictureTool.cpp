@@ -113,9 +113,11 @@ TEST_F(PictureTool, PutsShapesAndColoursWhereTheyBelong)
     {
         const Colour seen = picture.GetPixel(left + c.x, c.y);
         EXPECT_NEAR(seen.alpha, c.colour.alpha, 2) << c.shapes;
-        for (const auto channel : {&Colour::red, &Colour::green, &Colour::blue})
-            if (c.colour.alpha)
+        if (c.colour.alpha)
+        {
+            for (const auto channel : {&Colour::red, &Colour::green, &Colour::blue})
                 EXPECT_NEAR(seen.*channel, c.colour.*channel, 2) << c.shapes;
+        }
         left += 16;
     }
 }
