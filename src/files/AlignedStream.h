@@ -36,7 +36,6 @@ public:
     void SetPosition(size_t offset) { position = offset; }
     /// Set by the first value that did not fit; from then on nothing moves.
     bool Overflowed() const { return overflow; }
-    void ClearOverflow() { overflow = false; }
 
 private:
     /// 1, 2 or 4 bytes: larger values are made of words.
