@@ -8,6 +8,7 @@
 #include "core/Heap.h"
 #include "core/Language.h"
 #include "core/Log.h"
+#include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
 #include "frontend/Splash.h"
@@ -31,6 +32,7 @@
 #include "render/PictureCheats.h"
 #include "render/PostEffects.h"
 #include "render/Shaders.h"
+#include "render/TextureFiles.h"
 #include "render/VisibilityTests.h"
 #include "ui/EngineTexts.h"
 #include "ui/Font.h"
@@ -74,11 +76,24 @@ static void LoadGameData()
         raceSetup.track = FindTrackByName(raceSettings.track);
 }
 
-static void StartGraphics()
+static void OpenGameWindow()
 {
     std::string problem;
     if (!platform::OpenWindow("Tarvex KVR 3", &problem))
         FatalError("DirectX 9 not found", problem.c_str());
+
+    Loader file("(noassert)|misc/tarvex_icon.tex");
+    TextureHeader icon;
+    if (!ReadTextureHeader(file, icon) || icon.type != TEX_RGBA32)
+        return;
+    std::vector<std::byte> pixels(size_t(icon.LevelBytes(0)));
+    file.Read(pixels.data(), pixels.size());
+    platform::SetWindowIcon(icon.width, icon.height, pixels);
+}
+
+static void StartGraphics()
+{
+    OpenGameWindow();
     InitGraphicsDevice();
     DumpSettings();
     if (!SetVideoMode())

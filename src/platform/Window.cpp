@@ -54,6 +54,16 @@ bool OpenWindow(const char* title, std::string* problem)
     return true;
 }
 
+void SetWindowIcon(int width, int height, std::span<const std::byte> pixels)
+{
+    if (pixels.size() < size_t(width) * size_t(height) * 4)
+        return;
+    SDL_Surface* const icon = SDL_CreateRGBSurfaceWithFormatFrom(
+        const_cast<std::byte*>(pixels.data()), width, height, 32, width * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_SetWindowIcon(window, icon);
+    SDL_FreeSurface(icon);
+}
+
 void CloseWindow()
 {
     if (!window)

@@ -1,7 +1,9 @@
 #pragma once
 // The game's one window and the events that reach it.
 
+#include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string>
 
 namespace platform
@@ -34,6 +36,8 @@ struct Event
 /// Makes the window, hidden, ready for the graphics device. False when the machine has no way to show one; `problem`
 /// then says why.
 bool OpenWindow(const char* title, std::string* problem = nullptr);
+/// For the desktop's lists of windows: rows of 0xAARRGGBB, the top one first.
+void SetWindowIcon(int width, int height, std::span<const std::byte> pixels);
 void CloseWindow();
 bool WindowIsOpen();
 /// As if somebody had pressed the close button.
