@@ -1,5 +1,6 @@
 #include "app/LoadingState.h"
 
+#include "app/FrameTick.h"
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
@@ -39,7 +40,6 @@ static void Load()
     loadPending = false;
     PresentFrame();
 
-    const auto outerHook = FileReadHook;
     FileReadHook = RedrawDuringLoad;
     CloseArkArchive();
     EndHeapScope(GetGlobalHeap());
@@ -47,7 +47,8 @@ static void Load()
     AutoSaveSettingsAndProfiles();
     if (target.load)
         target.load();
-    FileReadHook = outerHook;
+    FileReadHook = nullptr;
+    RestartFrameSchedule(platform::Ticks()); // the picture fades out from here, however long that took
 }
 
 static void UpdateLoading()

@@ -85,7 +85,8 @@ protected:
 
 TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
 {
-    const pid_t game = Start({"vmode/windowed = true", "--help"});
+    const pid_t game =
+        Start({"vmode/windowed = true", "debug/start_mode = frontend", "run/speed = 10", "--help"});
     ASSERT_TRUE(HasStarted()) << Log();
     std::this_thread::sleep_for(std::chrono::seconds(3));
 
