@@ -143,6 +143,14 @@ static int Limit(GLenum name)
     return value;
 }
 
+/// Without a card, anisotropic filtering takes ten times as long as all the rest of a frame.
+static bool DrawsInSoftware(const GraphicsAdapter& adapter)
+{
+    const char* const drivers[] = {"llvmpipe", "softpipe", "swrast", "SwiftShader"};
+    return std::any_of(std::begin(drivers), std::end(drivers),
+                       [&](const char* name) { return adapter.description.find(name) != std::string::npos; });
+}
+
 static GraphicsAdapter DescribeContext()
 {
     GraphicsAdapter adapter;
@@ -165,7 +173,7 @@ static GraphicsAdapter DescribeContext()
     adapter.textureMemory = 256; // what the game can use at most; no card with OpenGL 3.3 has less
 
     adapter.maxTextureWidth = adapter.maxTextureHeight = Limit(GL_MAX_TEXTURE_SIZE);
-    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !DrawsInSoftware(adapter))
         adapter.maxAnisotropy = Limit(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
     adapter.maxTextureBlendStages = 8;
     adapter.maxSimultaneousTextures = TextureStages;

@@ -39,9 +39,12 @@ static platform::Sampler MakeSampler(const Texture& texture, int filterOverride)
         magnify = minify = filterOverride;
     else if (isDetail && !dx.detailAnisotropy)
         magnify = minify = FilterLinear;
-    const int anisotropy = filterOverride < 0 ? -filterOverride : 1 + int((word & AnisoMask) >> 21);
 
+    // Without smaller levels there is nothing to take a flat view's samples from.
     const int levels = int(texture.flags & TextureLevelsMask);
+    const int anisotropy = levels == 0          ? 1
+                           : filterOverride < 0 ? -filterOverride
+                                                : 1 + int((word & AnisoMask) >> 21);
     int mip = levels == 0 ? FilterNone : int(textureSettings.mipfilter);
     if (!(word & FullMipFilter))
         mip = std::min(mip, int(FilterPoint));

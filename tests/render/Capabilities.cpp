@@ -22,6 +22,7 @@ struct Capabilities : TestFolder
         adapter.subSystemId = 0;
         adapter.revision = 3;
         adapter.driverVersion = uint64_t(6) << 32 | 7000;
+        adapter.maxAnisotropy = 16;
         log.clear();
         LogSink = [](const char* text) { log += text; };
     }

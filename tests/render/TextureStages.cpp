@@ -156,9 +156,11 @@ TEST_F(Stages, SamplersFollowTheSettings)
     }
     textureSettings.anisotropy = 16;
 
+    ApplyRenderStateBits(0x600000);
     BindSingleTexture(base.get());
     EXPECT_EQ(nextDraw.samplers[0].levels, platform::Filter::None)
         << "a texture without levels needs no filter";
+    EXPECT_EQ(nextDraw.samplers[0].anisotropy, 1);
 }
 
 // Lit and skinned things
