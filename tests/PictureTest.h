@@ -166,7 +166,10 @@ protected:
                                     32,
                                     0x28}; // the top row first
         file.write(reinterpret_cast<const char*>(header), sizeof header);
-        file.write(reinterpret_cast<const char*>(pixels.data()), std::streamsize(pixels.size() * 4));
+        std::vector<uint32_t> opaque = pixels; // as a screen shows them
+        for (uint32_t& pixel : opaque)
+            pixel |= 0xFF000000;
+        file.write(reinterpret_cast<const char*>(opaque.data()), std::streamsize(opaque.size() * 4));
     }
 
 private:

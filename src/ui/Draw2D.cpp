@@ -5,6 +5,8 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 
+#include <utility>
+
 bool Ui2DLock = false;
 float Ui2DDepth = 0;
 float UiAlpha = 1;
@@ -12,6 +14,10 @@ float UiAlpha = 1;
 static Mode2D mode = Mode2D::None;
 static Texture* boundTexture = nullptr;
 static bool textureKnown = false;
+
+/// What lies flat on the screen is read from a larger level than in a scene. Letters stay sharp, and nothing flickers
+/// when a filter skips a texel.
+constexpr float flatMipBias = -0.85f;
 
 constexpr uint32_t flatWord = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU);
 
@@ -73,7 +79,10 @@ void Bind2DTexture(Texture* texture)
     boundTexture = texture;
     textureKnown = true;
     Texture* const textures[] = {texture};
+    const float bias = textureSettings.mipbias + flatMipBias;
+    const MipBias ofScenes = std::exchange(mipBias, {bias, bias, bias});
     BindDrawTextures(textures, texture ? STAGE_TEXTURE | STAGE_VERTEX_ALPHA : 0, flatWord, SHADER_GOURAUD);
+    mipBias = ofScenes;
 }
 
 uint32_t VertexColour(const Colour& colour)

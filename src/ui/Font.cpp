@@ -7,16 +7,7 @@
 
 #include <algorithm>
 
-/// A range of character codes and the glyphs that show them.
-struct GlyphZone
-{
-    int32_t firstCode, lastCode;
-    int32_t firstGlyph;
-    int32_t base; ///< glyph = code + base
-};
-
 static TextureAtlas font;
-/// Zone 0 serves all codes below directCodes; the others are sorted and serve the rest.
 static std::vector<GlyphZone> zones;
 
 constexpr int32_t directCodes = 4096;
@@ -27,17 +18,19 @@ constexpr float narrowestGlyph = 6.5f; ///< texels; narrower frames hold no pict
 constexpr int32_t noBreakSpace = 160;
 constexpr int32_t noWidth = 130;
 
-static std::vector<GlyphZone> ReadZones(const std::string& path)
+std::vector<GlyphZone> ReadGlyphZones(const std::string& path)
 {
+    constexpr uint32_t highestCode = 0x10FFFF;
     Loader loader(path);
-    std::vector<GlyphZone> read(size_t(std::max(loader.BytesLeft(), 0)) / sizeof(GlyphZone));
+    std::vector<GlyphZone> read(size_t(std::max(loader.BytesLeft(), 0)) / 16);
     for (GlyphZone& zone : read)
     {
-        zone.firstCode = int32_t(loader.ReadU32());
-        zone.lastCode = int32_t(loader.ReadU32());
-        zone.firstGlyph = int32_t(loader.ReadU32());
-        loader.ReadU32(); // the base follows from the other values
-        zone.base = int32_t(int64_t(zone.firstGlyph) - zone.firstCode);
+        const uint32_t firstCode = loader.ReadU32(), lastCode = loader.ReadU32(),
+                       firstGlyph = loader.ReadU32();
+        loader.ReadU32(); // the base, which follows from the other values
+        if (std::max({firstCode, lastCode, firstGlyph}) > highestCode)
+            return {};
+        zone = {int32_t(firstCode), int32_t(lastCode), int32_t(firstGlyph) - int32_t(firstCode)};
     }
     return read;
 }
@@ -47,7 +40,7 @@ void LoadFont(const char* name, bool fullSize)
     const std::string fontPath = FormatText("%s.font", name);
     Loader loader(fontPath);
     LoadTextureAtlas(font, loader, fullSize);
-    zones = ReadZones(FormatText("%s.zones", name));
+    zones = ReadGlyphZones(FormatText("%s.zones", name));
 
     const int32_t fallback = zones.empty() ? -1 : zones[0].base + fallbackCode;
     if (!font.texture || !font.texture->surface || fallback < 0 || fallback >= int32_t(font.frames.size()))

@@ -5,6 +5,7 @@
 #include "render/TextureAtlas.h"
 
 #include <string>
+#include <vector>
 
 /// How a text looks. Sizes are in points; `scale` turns texels of the font into screen units.
 struct TextStyle
@@ -26,6 +27,16 @@ struct TextStyle
     Colour colour{255, 255, 255, 255};
     float slant = 0; ///< moves the top of each glyph to the right
 };
+
+/// A range of character codes and the glyphs that show them.
+struct GlyphZone
+{
+    int32_t firstCode, lastCode;
+    int32_t base; ///< glyph = code + base
+};
+/// The ranges of a .zones file; none when it is damaged. The first one serves all codes below 4096, the others are
+/// sorted and serve the rest.
+std::vector<GlyphZone> ReadGlyphZones(const std::string& path);
 
 /// Reads NAME.font and NAME.zones. Without a usable font the program can't speak, and ends.
 void LoadFont(const char* name, bool fullSize);

@@ -115,7 +115,7 @@ void DrawRoundedBox(const Box2& box, const Colour& colour, uint32_t flags)
     }
 }
 
-void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& inner, const Colour& outer)
+void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& outer, const Colour& inner)
 {
     constexpr float radius = 0.003f, diagonal = radius * 0.70710678f;
     const auto& [min, max] = box;
@@ -131,7 +131,7 @@ void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& inn
     for (int corner = 0; corner < 4; ++corner)
         for (int i = 0; i < 3; ++i)
             points[corner * 3 + i] = centres[corner] + out[corner][i];
-    DrawOutlinedPolyline(points, {0.002f, 0.002f, colour, inner, outer}, true);
+    DrawOutlinedPolyline(points, {0.002f, 0.002f, colour, outer, inner}, true); // clockwise
 }
 
 /// The normal of the line at each point: that of the segment that leaves it. Repeated points keep the one before.
@@ -225,7 +225,7 @@ static bool ClipAxis(float& min, float& max, float& placeMin, float& placeMax, f
         if (max > clipMax)
             placeMax = place + (clipMax - from) / size * places, max = clipMax;
     }
-    return true;
+    return min < max;
 }
 
 bool ClipQuadWithUV(Box2& box, Box2& places, const Box2& clip)

@@ -36,7 +36,7 @@ enum RoundedBoxFlag : uint32_t
 };
 void DrawRoundedBox(const Box2& box, const Colour& colour, uint32_t flags = 0);
 /// A thin rounded frame around a palette's cell.
-void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& inner, const Colour& outer);
+void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& outer, const Colour& inner);
 
 // Lines. `closed` joins the last point to the first. At most 512 points.
 

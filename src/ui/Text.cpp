@@ -45,53 +45,35 @@ static Colour GlyphColour(const Colour& c)
     return {uint8_t(c.red >> 1), uint8_t(c.green >> 1), uint8_t(c.blue >> 1), c.alpha};
 }
 
-static void DrawTextLine(const char* text, float x, float y, const TextStyle& style)
-{
-    const Colour colour = GlyphColour(style.colour);
-    const float spacing = style.letterSpacing * style.scaleX;
-    while (const int32_t code = Utf8Next(text))
-        if (IsKeyIcon(code))
-        {
-            QueueIconSprite({x + KeyIconAdvance / 2, y + GetFontTextureHeight(style) / 2}, style.colour.alpha,
-                            code);
-            x += spacing + KeyIconAdvance;
-        }
-        else
-        {
-            DrawGlyph(code, x, y, style, colour);
-            x += GlyphAdvance(code, style) + spacing;
-        }
-}
-
-/// Ends at x: the last letter is placed first.
-static void DrawTextLineRightAligned(const char* text, float x, float y, const TextStyle& style)
-{
-    std::vector<int32_t> codes;
-    while (const int32_t code = Utf8Next(text))
-        codes.push_back(code);
-
-    const Colour colour = GlyphColour(style.colour);
-    const float spacing = style.letterSpacing * style.scaleX;
-    for (auto code = codes.rbegin(); code != codes.rend(); ++code)
-        if (IsKeyIcon(*code))
-        {
-            QueueIconSprite({x - KeyIconAdvance / 2, y + GetFontTextureHeight(style) / 2}, style.colour.alpha,
-                            *code);
-            x -= spacing + KeyIconAdvance;
-        }
-        else
-        {
-            x -= GlyphAdvance(*code, style);
-            DrawGlyph(*code, x, y, style, colour);
-            x -= spacing;
-        }
-}
-
-/// What one more character adds to a line that is being shortened.
+/// What a character adds to a line, the letter spacing behind it included.
 static float AddedWidth(int32_t code, const TextStyle& style)
 {
-    const float spacing = style.letterSpacing * style.scaleX;
-    return spacing + (IsKeyIcon(code) ? KeyIconAdvance : GlyphAdvance(code, style));
+    return style.letterSpacing * style.scaleX +
+           (IsKeyIcon(code) ? KeyIconAdvance : GlyphAdvance(code, style));
+}
+
+/// How far a line reaches when it is drawn. Measured widths take icons for letters.
+static float LineReach(const char* text, const TextStyle& style)
+{
+    float reach = -style.letterSpacing * style.scaleX;
+    while (const int32_t code = Utf8Next(text))
+        reach += AddedWidth(code, style);
+    return reach;
+}
+
+static void DrawTextLine(const char* text, Point2 at, const TextStyle& style, const Colour& colour,
+                         bool withIcons)
+{
+    const Colour halved = GlyphColour(colour);
+    while (const int32_t code = Utf8Next(text))
+    {
+        if (!IsKeyIcon(code))
+            DrawGlyph(code, at.x, at.y, style, halved);
+        else if (withIcons)
+            QueueIconSprite(at + Point2{KeyIconAdvance, GetFontTextureHeight(style)} * 0.5f, colour.alpha,
+                            code);
+        at.x += AddedWidth(code, style);
+    }
 }
 
 /// As many letters as fit, and three full stops; nothing when not even those fit.
@@ -121,48 +103,46 @@ TextState SetTextState(const char* text, const TextStyle& style, float width, fl
     return {{{text, MeasureTextWidth(text, style)}}, style, width, height};
 }
 
-TextState WrapTextLines(const char* text, const TextStyle& style, float width, float height)
+/// Where a line ends and where the next one starts, which is null at the text's end.
+struct LineBreak
 {
-    TextState state{{}, style, width, height};
-    const auto add = [&](const char* from, const char* to)
-    {
-        std::string line(from, to);
-        const float measured = MeasureTextWidth(line.c_str(), style);
-        state.lines.push_back({std::move(line), measured});
-    };
+    const char *end = nullptr, *next = nullptr;
+};
 
+/// A line ends at a forced break, at its last space that fits, or within a word that is longer than a whole line.
+static LineBreak FindLineBreak(const char* line, const TextStyle& style, float width)
+{
     const float spacing = style.letterSpacing * style.scaleX;
-    const char* line = text;       // where the line starts
-    const char* lineEnd = nullptr; // the last place at which it may end, and where the next one would start
-    const char* afterBreak = nullptr;
-    float lineWidth = 0;
-    for (const char* next = text; state.lines.size() < TextState::MostLines;)
+    LineBreak atSpace;
+    float lineWidth = -spacing;
+    for (const char* next = line;;)
     {
         const char* const here = next;
         const int32_t code = Utf8Next(next);
-        if (!code || code == int32_t(ForcedBreak))
-        {
-            add(line, here);
-            if (!code)
-                break;
-            line = next;
-            lineEnd = nullptr;
-            lineWidth = 0;
-            continue;
-        }
+        if (!code)
+            return {here, nullptr};
+        if (code == int32_t(ForcedBreak))
+            return {here, next};
+        lineWidth += spacing + GlyphAdvance(code, style);
         if (code == ' ')
-        {
-            lineEnd = here;
-            afterBreak = next;
-        }
-        lineWidth += GlyphAdvance(code, style) + spacing;
-        if (lineWidth - spacing > width && lineEnd && code != ' ')
-        {
-            add(line, lineEnd);
-            line = next = afterBreak; // measure the word again, on its new line
-            lineEnd = nullptr;
-            lineWidth = 0;
-        }
+            atSpace = {here, next};
+        else if (lineWidth > width && atSpace.end)
+            return atSpace;
+        else if (lineWidth > width && here != line)
+            return {here, here};
+    }
+}
+
+TextState WrapTextLines(const char* text, const TextStyle& style, float width, float height)
+{
+    TextState state{{}, style, width, height};
+    while (text && state.lines.size() < TextState::MostLines)
+    {
+        const LineBreak lineBreak = FindLineBreak(text, style, width);
+        TextState::Line& line = state.lines.emplace_back();
+        line.text.assign(text, lineBreak.end);
+        line.width = MeasureTextWidth(line.text.c_str(), style);
+        text = lineBreak.next;
     }
     return state;
 }
@@ -204,33 +184,34 @@ void DrawTextState(const Point2& topLeft, const TextState& state, uint32_t flags
 
     for (size_t i = 0; i < state.lines.size(); ++i)
     {
-        TextState::Line line = state.lines[i];
-        if (!(flags & TextWhole) && i + 1 == state.lines.size() && line.width > state.width)
-            line = FitLineWithEllipsis(line, style, state.width);
-
-        const float y = firstRow + float(i) * pitch;
-        const auto draw = [&](float dx, float dy, const TextStyle& inStyle)
+        const TextState::Line* line = &state.lines[i];
+        TextState::Line shortened;
+        if (!(flags & TextWhole) && i + 1 == state.lines.size() && line->width > state.width)
         {
-            if (column == 2)
-                DrawTextLineRightAligned(line.text.c_str(), topLeft.x + state.width + dx, y + dy, inStyle);
-            else
-                DrawTextLine(line.text.c_str(),
-                             topLeft.x + (column == 1 ? (state.width - line.width) / 2 : 0) + dx, y + dy,
-                             inStyle);
-        };
+            shortened = FitLineWithEllipsis(*line, style, state.width);
+            line = &shortened;
+        }
 
-        TextStyle dark = style;
-        dark.colour = {0, 0, 0, style.colour.alpha};
+        const char* const text = line->text.c_str();
+        const float indent = column == 0   ? 0
+                             : column == 1 ? (state.width - line->width) / 2
+                                           : state.width - LineReach(text, style);
+        const Point2 start{topLeft.x + indent, firstRow + float(i) * pitch};
+        const auto drawBehind = [&](int dx, int dy)
+        {
+            const Point2 offset = Point2{float(dx), float(dy)} * effectOffset;
+            DrawTextLine(text, start + offset, style, {0, 0, 0, style.colour.alpha}, false);
+        };
         if (flags & TextOutline)
         {
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx)
                     if (dx || dy)
-                        draw(float(dx) * effectOffset, float(dy) * effectOffset, dark);
+                        drawBehind(dx, dy);
         }
         else if (flags & TextShadow)
-            draw(effectOffset, effectOffset, dark);
-        draw(0, 0, style);
+            drawBehind(1, 1);
+        DrawTextLine(text, start, style, style.colour, true);
     }
 }
 

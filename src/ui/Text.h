@@ -44,7 +44,7 @@ struct TextState
 
 /// One line.
 TextState SetTextState(const char* text, const TextStyle& style, float width, float height);
-/// Lines of at most `width`, broken at spaces and forced breaks; a longer word keeps a line to itself.
+/// Lines of at most `width`, broken at spaces, forced breaks, and within a word that is longer.
 TextState WrapTextLines(const char* text, const TextStyle& style, float width, float height);
 void DrawTextState(const Point2& topLeft, const TextState& state, uint32_t flags);
 

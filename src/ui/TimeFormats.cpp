@@ -15,6 +15,10 @@ std::string FormatTimeFormat(int ticks, int decimals, bool unset)
 {
     if (ticks < 0 || unset)
         return decimals > 0 ? "--:--." + std::string(size_t(decimals), '-') : "--:--";
+    // A second that would be rounded up to 60 belongs to the next minute.
+    const int halfOfLastDigit = decimals == 0 ? 30 : decimals == 1 ? 3 : 0;
+    if (const int left = ticksPerMinute - ticks % ticksPerMinute; left <= halfOfLastDigit)
+        ticks += left;
     float seconds = float(ticks) * secondsPerTick;
     const int minutes = int(seconds * minutesPerSecond);
     seconds -= float(minutes * 60);

@@ -1,7 +1,8 @@
-// Textures, atlases and meshes; settings for graphics cards.
+// Textures, atlases, fonts and meshes; settings for graphics cards.
 
 #include "readers/Readers.h"
 
+#include "common/ByteWriter.h"
 #include "common/MeshModel.h"
 #include "common/TextureWriter.h"
 #include "files/Channels.h"
@@ -12,6 +13,7 @@
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/SourceTexture.h"
+#include "ui/Font.h"
 
 #include <cstdlib>
 
@@ -76,6 +78,20 @@ static bool ReadAtlas(const std::string& path)
     return loader.Error() == ChannelError::None && GetAtlasFrameSize(atlas, 1).width == 2;
 }
 static RegisterReader atlas{{"atlas", MakeAtlas, ReadAtlas}};
+
+static Bytes MakeZones()
+{
+    ByteWriter file;
+    for (const uint32_t number : {32, 255, 1, 0, 0x2013, 0x2014, 225, 0, 0})
+        file.U32(number);
+    return std::move(file.bytes);
+}
+static bool ReadZones(const std::string& path)
+{
+    const std::vector<GlyphZone> zones = ReadGlyphZones(path);
+    return zones.size() == 2 && zones[1].base == 225 - 0x2013;
+}
+static RegisterReader zones{{"zones", MakeZones, ReadZones, false}};
 
 static Bytes MakeMesh()
 {

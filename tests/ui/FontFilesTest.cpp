@@ -29,6 +29,24 @@ TEST_F(FontFilesTest, EveryLetterThatCanBeTypedHasAPictureOfItsOwn)
     }
 }
 
+TEST_F(FontFilesTest, Measures)
+{
+    const TextStyle style(18);
+    const auto width = [&](const char* text) { return MeasureTextWidth(text, style); };
+    const float spacing = style.letterSpacing * style.scaleX;
+    EXPECT_EQ(width(""), 0);
+    EXPECT_FLOAT_EQ(width("AB"), GlyphAdvance('A', style) + spacing + GlyphAdvance('B', style));
+    EXPECT_FLOAT_EQ(width("A\xC2\x82"
+                          "B"),
+                    width("AB") + spacing)
+        << "a sign without width";
+    EXPECT_FLOAT_EQ(width("\xC2\xA0"), width(" "));
+    EXPECT_FLOAT_EQ(GetGlyphFrame(U'–').scale, 1.23f);
+    EXPECT_FLOAT_EQ(GlyphAdvance(0x3042, style), GlyphAdvance(127, style)) << "a letter that the font lacks";
+    EXPECT_FLOAT_EQ(TextStyle(18, {}, 9).scaleY, style.scaleY / 2);
+    EXPECT_EQ(ShiftCharacterCodes("1:2", 0x150), "\xC6\x81\xC6\x8A\xC6\x82");
+}
+
 TEST_F(FontFilesTest, BothFontsTakeTheSameRoom)
 {
     const TextStyle style(18);

@@ -58,6 +58,8 @@ TEST_F(TextTest, LongTextsAreWrappedShortenedOrSqueezed)
     }
     EXPECT_EQ(joined, text) << "a break takes the place of one space";
     EXPECT_EQ(WrapTextLines("one\xC2\x85two", style, 1, 1).lines.size(), 2u);
+    for (const TextState::Line& line : WrapTextLines("My Donaudampfschifffahrt", style, 0.1f, 1).lines)
+        EXPECT_LE(line.width, 0.1f) << "a word that is longer than a line: " << line.text;
 
     DrawUi([&] { PrintText(text, style, {{0.1f, 0.1f}, {0.1f + width / 2, 0.2f}}, 0); });
     EXPECT_LE(Ink().max.x, 0.1f + width / 2) << "shortened";
@@ -67,6 +69,31 @@ TEST_F(TextTest, LongTextsAreWrappedShortenedOrSqueezed)
     DrawUi([&] { PrintTextBlock(text, {{0.15f, 0}, {0.2f, 0.7f}}, {{0.1f, 0.1f}, {1, 0.2f}}, style, 0); });
     EXPECT_NEAR(Ink().min.x, 0.15f, letterBorder) << "clipped";
     EXPECT_NEAR(Ink().max.x, 0.2f, letterBorder);
+}
+
+TEST_F(TextTest, IconsStandInTheTextOnce)
+{
+    const char* const text = "\xDD\x81\xDD\x82"; // two keys
+    const Box2 box{{0.2f, 0.2f}, {0.8f, 0.5f}};
+    DrawUi([&] { PrintText(text, TextStyle(18), box, AlignLeft); });
+    const Box2 plain = Ink();
+    EXPECT_NEAR(plain.min.x, 0.2f, letterBorder);
+    EXPECT_NEAR(plain.max.x, 0.28f, letterBorder);
+    DrawUi([&] { PrintText(text, TextStyle(18), box, AlignLeft | TextOutline); });
+    EXPECT_EQ(Ink(), plain) << "an outline is for letters";
+    DrawUi([&] { PrintText(text, TextStyle(18), box, AlignRight); });
+    EXPECT_NEAR(Ink().max.x, 0.8f, letterBorder);
+}
+
+TEST_F(TextTest, MenuLettersAreSharpOnASmallScreen)
+{
+    DrawUi([] { PrintText("HHHHHHHHHH", TextStyle(18), {{0.1f, 0.1f}, {0.9f, 0.2f}}, 0); });
+    int white = 0, grey = 0;
+    for (int y = 0; y < screenHeight; ++y)
+        for (int x = 0; x < screenWidth; ++x)
+            if (const uint32_t blue = Pixel(x, y) & 0xFF; blue)
+                ++(blue >= 0xF0 ? white : grey);
+    EXPECT_GT(float(white), 0.75f * float(grey));
 }
 
 /// For the eye: SAVE_PICTURES=1 keeps it.
@@ -116,6 +143,10 @@ TEST(TimeFormatsTest, Times)
     EXPECT_EQ(FormatTimeFormat(0, 0), "0:00");
     EXPECT_EQ(FormatTimeFormat(-1, 3), "--:--.---");
     EXPECT_EQ(FormatTimeFormat(60, 2, true), "--:--.--");
+    EXPECT_EQ(FormatTimeFormat(3569, 0), "0:59");
+    EXPECT_EQ(FormatTimeFormat(3599, 0), "1:00") << "not 0:60";
+    EXPECT_EQ(FormatTimeFormat(3599, 1), "1:00.0");
+    EXPECT_EQ(FormatTimeFormat(3599, 3), "0:59.983");
     EXPECT_EQ(FormatNumberFormat(750, 2), "12.50");
     EXPECT_EQ(FormatNumberFormat(3600, 2), "60.00");
     EXPECT_EQ(FormatNumberFormat(3601, 2), "1:00.02");
