@@ -1,5 +1,6 @@
 #!/bin/sh
-# copy.sh FROM TO: puts the settings beside the program. What a player has chosen is never written over.
+# copy.sh CHECK FROM TO: puts the settings beside the program. What a player has chosen is never written over.
 set -e
-cp "$1/tarvex_pc.cfg" "$2"
-[ -e "$2/tarvex.cfg" ] || cp "$1/tarvex.cfg" "$2"
+"$1" "$2"
+cp "$2/tarvex_pc.cfg" "$3"
+[ -e "$3/tarvex.cfg" ] || cp "$2/tarvex.cfg" "$3"

@@ -1,6 +1,6 @@
 #pragma once
 // The lists in assets/texts/. Each line is the number or the name of a text, and the text behind it; '#' starts a
-// comment, "\n" stands for a new line. The program asks for texts by number, data scripts by name.
+// comment, "\n" starts a new line. The program asks for texts by number, data scripts by name.
 
 #include <cstdio>
 #include <cstdlib>
@@ -44,9 +44,9 @@ inline TextList ReadTextList(const std::filesystem::path& path)
         const size_t textStart = line.find_first_not_of(blanks, end);
         if (textStart == std::string::npos)
             StopAt(path, number, "a line is a number or a name, and a text");
-        std::string text = line.substr(textStart);
+        std::string text = line.substr(textStart, line.find_last_not_of(" \t\r") + 1 - textStart);
         for (size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at)
-            text.replace(at, 2, 1, '\n');
+            text.replace(at, 2, "\xC2\x85"); // U+0085, which the game's texts break at
         if (!list.try_emplace(line.substr(start, end - start), TextLine{text, number}).second)
             StopAt(path, number, "the text was given before: " + text);
     }

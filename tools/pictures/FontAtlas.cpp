@@ -69,10 +69,16 @@ static FontDescription ReadDescription(const std::filesystem::path& source)
                                                       {"capitals", &font.capitals},
                                                       {"line", &font.line}};
         const std::map<std::string, int*> counts = {{"texture", &font.texture}, {"letters", &font.letters}};
+        const auto fail = [&](const std::string& reason)
+        { throw std::runtime_error(source.string() + ":" + std::to_string(number) + ": " + reason); };
         bool good = true;
         if (word == "typeface")
             while (words >> word)
+            {
                 font.typeface.push_back(source.parent_path() / word);
+                if (!std::filesystem::exists(font.typeface.back()))
+                    fail("there is no typeface " + word);
+            }
         else if (sizes.contains(word))
             good = bool(words >> *sizes.at(word));
         else if (counts.contains(word))
@@ -80,8 +86,7 @@ static FontDescription ReadDescription(const std::filesystem::path& source)
         else
             good = false;
         if (!good)
-            throw std::runtime_error(source.string() + ":" + std::to_string(number) +
-                                     ": this line says nothing about a font: " + line);
+            fail("this line says nothing about a font: " + line);
     }
     if (font.typeface.empty())
         throw std::runtime_error(source.string() + ": the font names no typeface");

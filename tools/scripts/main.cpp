@@ -53,9 +53,9 @@ int main(int argc, char** argv)
     fs::create_directories(target);
     LogSink = [](const char* text) { std::cerr << text; };
 
-    bool good = true;
     for (const Language& language : AllLanguages())
     {
+        bool good = true;
         const std::string textTable = MakeTextTable(ReadTexts(texts, language.name));
         for (const fs::directory_entry& entry : fs::directory_iterator(sources))
         {
@@ -68,6 +68,7 @@ int main(int argc, char** argv)
             const fs::path path = target / (entry.path().stem().string() + "." + language.name + ".lua");
             good = bool(std::ofstream(path, std::ios::binary) << script) && good;
         }
+        if (!good)
+            return 1;
     }
-    return good ? 0 : 1;
 }

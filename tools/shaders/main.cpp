@@ -1,17 +1,22 @@
+// Links: platform
 // Writes the game's shader files from the sources in assets/shaders/:
 //
 //     shaders SOURCES DATA      writes DATA/vshader/*.vso and DATA/pshader/*.pso
 //
 // A vertex program is vertex.glsl and a call of its family's function. A pixel program is pixel.glsl and one
-// call for each stage, unless one of the sources has a function of the program's own name.
+// call for each stage, unless one of the sources has a function of the program's own name. The graphics driver compiles
+// them all: one that it refuses stops the build, with its line.
 
+#include "platform/Window.h"
 #include "render/ShaderTables.h"
 #include "render/TextureStages.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <regex>
 #include <set>
 #include <sstream>
 #include <stdexcept>
@@ -19,18 +24,39 @@
 
 namespace fs = std::filesystem;
 
+/// Those read so far. Drivers tell lines by their numbers only, so each source has a range of its own.
+static std::vector<fs::path> sourceFiles;
+constexpr size_t linesOfSource = 100'000;
+
 static std::string ReadText(const fs::path& path)
 {
     std::ifstream file(path);
     if (!file)
         throw std::runtime_error("can't read " + path.string());
     std::ostringstream text;
-    text << file.rdbuf();
+    text << "#line " << sourceFiles.size() * linesOfSource + 1 << '\n' << file.rdbuf();
+    sourceFiles.push_back(path);
     return text.str();
 }
 
-static void WriteText(const fs::path& path, const std::string& text)
+/// Drivers begin with the line, as in "0:LINE(COLUMN): " or "0(LINE) : ".
+static std::string NameSource(const std::string& fault)
 {
+    static const std::regex place(R"(^\d+[:(](\d+)[^:]*: *)");
+    std::smatch found;
+    const size_t line = std::regex_search(fault, found, place) ? std::stoul(found[1]) : 0;
+    const size_t source = line / linesOfSource;
+    if (line == 0 || source >= sourceFiles.size())
+        return fault;
+    return sourceFiles[source].string() + ":" + std::to_string(line % linesOfSource) + ": " +
+           found.suffix().str();
+}
+
+static void WriteProgram(const fs::path& path, platform::Shader::Stage stage, const std::string& text)
+{
+    std::string fault;
+    if (!platform::Shader(stage, text, &fault) && !fault.empty())
+        throw std::runtime_error(NameSource(fault.substr(0, fault.find('\n'))));
     fs::create_directories(path.parent_path());
     if (!(std::ofstream(path) << text))
         throw std::runtime_error("can't write " + path.string());
@@ -135,13 +161,13 @@ static void MakeAll(const fs::path& sources, const fs::path& data)
     std::set<std::string> written; // some programs serve several kinds of draws; the first one shapes them
     for (const VertexProgramRecord& record : vertexPrograms)
         if (written.insert(record.name).second)
-            WriteText(data / "vshader" / (std::string(record.name) + ".vso"),
-                      MakeVertexProgram(record, vertex));
+            WriteProgram(data / "vshader" / (std::string(record.name) + ".vso"),
+                         platform::Shader::Stage::Vertex, MakeVertexProgram(record, vertex));
     written.clear();
     for (const PixelProgramRecord& record : pixelPrograms)
         if (written.insert(record.name).second)
-            WriteText(data / "pshader" / (std::string(record.name) + ".pso"),
-                      MakePixelProgram(record, pixel, others));
+            WriteProgram(data / "pshader" / (std::string(record.name) + ".pso"),
+                         platform::Shader::Stage::Pixel, MakePixelProgram(record, pixel, others));
 }
 
 int main(int argumentCount, char** arguments)
@@ -151,13 +177,16 @@ int main(int argumentCount, char** arguments)
         std::cerr << "shaders SOURCES DATA\n";
         return 2;
     }
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    if (!platform::OpenWindow("shaders") || !platform::SetGraphicsMode({}))
+        std::cerr << "shaders: not checked, since there is no graphics driver\n";
     try
     {
         MakeAll(arguments[1], arguments[2]);
     }
     catch (const std::exception& error)
     {
-        std::cerr << "shaders: " << error.what() << "\n";
+        std::cerr << error.what() << "\n";
         return 1;
     }
 }

@@ -45,11 +45,11 @@ int main(int argumentCount, char** arguments)
         return 2;
     }
     const fs::path sources = arguments[1], output = arguments[2];
-    const fs::path englishPath = sources / "English.txt";
-    const TextList uses = ReadTextList(sources / "uses.txt"), english = ReadTextList(englishPath);
+    const fs::path usesPath = sources / "uses.txt";
+    const TextList uses = ReadTextList(usesPath), english = ReadTextList(sources / "English.txt");
     for (const auto& [key, use] : uses)
         if (!english.contains(key))
-            StopAt(englishPath, 1, "no text for " + use.text + " (number " + key + ")");
+            StopAt(usesPath, use.number, "English.txt has no text " + key + " for " + use.text);
 
     fs::create_directories(output);
     for (const Language& language : AllLanguages())
