@@ -146,18 +146,25 @@ bool GPBike::UpdateGroundFrame(const Vector3& normals)
     return true;
 }
 
-/// A fallen bike is braked by what it slides over, and may tumble.
+/// A fallen bike is braked by what it slides over, be it with its frame or its wheels, and may tumble.
 void GPBike::SlideOnGround()
 {
     wheelContactCount = 0;
     float surface = 0.1f;
+    const auto touch = [&](const auto& contact)
+    {
+        ++wheelContactCount;
+        surface = std::max(surface, materialTable[contact.material].drag);
+    };
     for (Contact& contact : contacts)
         if (!contact.otherBody)
         {
-            ++wheelContactCount;
+            touch(contact);
             contact.restitution = 0;
-            surface = std::max(surface, materialTable[contact.material].drag);
         }
+    for (const GPBikeWheel& wheel : wheels)
+        for (const SkinContact& contact : wheel.contacts)
+            touch(contact);
     if (!wheelContactCount)
         return;
 
@@ -172,6 +179,11 @@ void GPBike::SlideOnGround()
         force.y += std::min(speed * crash.upForce, float(crash.upForceMax));
         force -= way * crash.extraDrag;
     }
+
+    // Without its rider it does not balance: neither on its wheels nor on its nose or tail.
+    const float side = rotation.row[0].y;
+    if (std::fabs(side) < lyingSine)
+        torque += Cross(rotation.row[0], {0, 1, 0}) * std::copysign(2 * mass, side);
 }
 
 void GPBike::ResolveCollisions(float h)

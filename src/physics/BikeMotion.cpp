@@ -60,7 +60,7 @@ bool GPBike::CanStandStill() const
         return false;
     const float turning = Vec3Length(angularVelocity);
     if (crashed)
-        return contacts.count >= 2 && turning < 0.02f;
+        return wheelContactCount >= 2 && turning < 0.02f && std::fabs(rotation.row[0].y) > lyingSine;
 
     const bool settled = std::fabs(force.y) < 0.2f * mass * -gravity.y; // the springs carry the weight
     const ShiftRequest request = gearbox.shiftRequest;

@@ -64,7 +64,7 @@ void cBody::Teleport(const Vector3& newPosition, const Matrix3& newRotation)
     UpdateRotation();
     UpdateVelocities();
     restState = RestState::Awake;
-    restTimer = 0;
+    restTimer = unsupportedTime = 0;
 }
 
 bool cBody::SetPose(const Vector3& newPosition, const Quaternion& newOrientation)
@@ -264,35 +264,34 @@ bool cBody::OutlastsLaterOnes(const Contact& contact)
 
 // Contacts, second half: what they do
 
-void cBody::ResolveCollisions(float)
+/// How fast the two are to part. Slow ones don't bounce, since what gravity adds in a sub-step would keep a
+/// resting body hopping for ever; they only close the gap.
+static float ReboundSpeed(const Contact& contact, float h)
+{
+    return contact.normalSpeed < -restSpeed ? -contact.restitution * contact.normalSpeed : -contact.gap / h;
+}
+
+void cBody::ResolveCollisions(float h)
 {
     if (IsAsleep())
         return;
     for (Contact& contact : contacts)
     {
         PushApart(contact);
+        UpdateRelativeVelocity(contact);
+        contact.reboundSpeed = ReboundSpeed(contact, h);
         BounceOff(contact);
     }
-    for (int pass = 1; pass < maxImpulsePasses && StopApproaching(); ++pass)
-        ;
+    // What lifts one corner of a body drives the next one into the ground: the ground answers all of them again.
+    for (int pass = 1; pass < maxImpulsePasses && contacts.count > 1; ++pass)
+        for (Contact& contact : contacts)
+            if (!contact.otherBody)
+            {
+                UpdateRelativeVelocity(contact);
+                BounceOff(contact);
+            }
     for (const Contact& contact : contacts)
         ApplyFriction(contact);
-}
-
-/// What lifts one corner of a body drives the next one into the ground, so the ground pushes once more where
-/// it is still approached. Returns whether it did.
-bool cBody::StopApproaching()
-{
-    bool pushed = false;
-    for (Contact& contact : contacts)
-    {
-        UpdateRelativeVelocity(contact);
-        if (contact.otherBody || contact.normalSpeed > -0.01f)
-            continue;
-        BounceOff(contact);
-        pushed = true;
-    }
-    return pushed;
 }
 
 /// Out of the ground along the normal; two bodies only sideways, the lighter one further.
@@ -317,17 +316,18 @@ void cBody::PushApart(const Contact& contact)
     }
 }
 
+/// Brings the contact to its rebound speed. It may take back what it gave before, but never pulls.
 void cBody::BounceOff(Contact& contact)
 {
-    UpdateRelativeVelocity(contact);
     cBody* other = contact.otherBody;
     float inverse = InverseMassAt(contact.offset, contact.normal);
     if (other)
         inverse += other->InverseMassAt(contact.otherOffset, contact.normal);
-    // Slow contacts don't bounce: what gravity adds in a sub-step would keep a resting body hopping for ever.
-    const float bounce = contact.normalSpeed < -restSpeed ? contact.restitution : 0;
-    const float wanted = -(1 + bounce) * contact.normalSpeed;
-    const float impulse = std::fabs(inverse) > 0.000001f ? wanted / inverse : 0;
+    const float wanted = contact.reboundSpeed - contact.normalSpeed;
+    const float impulse =
+        std::fabs(inverse) > 0.000001f ? std::max(wanted / inverse, -contact.accumulatedImpulse) : 0;
+    if (impulse == 0)
+        return;
 
     ApplyImpulse(contact.normal * impulse, contact.offset, &contact);
     if (other)
@@ -361,7 +361,8 @@ void cBody::Integrate(float h)
     {
         const float left = 1 - restTimer / restDelay;
         linearMomentum *= left;
-        angularMomentum *= left;
+        if (contacts.count > 2) // on fewer it may stand on an edge, from which it is to fall
+            angularMomentum *= left;
     }
 
     position += linearVelocity * h;

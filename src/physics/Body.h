@@ -136,7 +136,6 @@ private:
     bool OutlastsLaterOnes(const Contact& contact);
     void PushApart(const Contact& contact);
     void BounceOff(Contact& contact);
-    bool StopApproaching();
     void ApplyFriction(const Contact& contact);
 
     /// Fixed by the mass properties: a bike rewrites its damping values but stays damped evenly.

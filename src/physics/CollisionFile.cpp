@@ -48,8 +48,10 @@ static int SignBit(int plane, int axis)
 
 // Writing
 
-/// Stores a plane through `point`, a point of the triangle: there the rounded normal must do no harm.
-static void EncodePlane(TriangleRecord& triangle, int index, const Vector3& normal, const Vector3& point)
+/// Stores a plane through the outermost of the points: no point of the triangle must end up beyond an edge
+/// because its normal was rounded.
+static void EncodePlane(TriangleRecord& triangle, int index, const Vector3& normal,
+                        std::initializer_list<Vector3> points)
 {
     PlaneRecord& plane = triangle.planes[index];
     Vector3 rounded;
@@ -63,18 +65,21 @@ static void EncodePlane(TriangleRecord& triangle, int index, const Vector3& norm
             rounded[axis] = -rounded[axis];
         }
     }
-    plane.distance = -Dot(rounded, point);
+    float distance = INFINITY; // beside the record, whose own is not aligned
+    for (const Vector3& point : points)
+        distance = std::min(distance, -Dot(rounded, point));
+    plane.distance = distance;
 }
 
 static TriangleRecord EncodeTriangle(const SurfaceTriangle& source, const Vector3& normal)
 {
     TriangleRecord triangle{};
     const auto& [a, b, c] = source.corners;
-    EncodePlane(triangle, 0, normal, (a + b + c) * (1 / 3.0f));
+    EncodePlane(triangle, 0, normal, {(a + b + c) * (1 / 3.0f)});
     for (int i = 0; i < 3; ++i)
     {
         const Vector3 &from = source.corners[i], &to = source.corners[(i + 1) % 3];
-        EncodePlane(triangle, i + 1, Vec3Normalise(Cross(to - from, normal)), (from + to) * 0.5f);
+        EncodePlane(triangle, i + 1, Vec3Normalise(Cross(to - from, normal)), {from, to});
         triangle.planes[i + 1].distance -= edgeOverlap;
         triangle.box.Add(from, boxMargin);
     }

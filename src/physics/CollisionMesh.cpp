@@ -8,7 +8,6 @@
 #include <cmath>
 
 constexpr float contactMargin = 0.03f; ///< metres; a sphere this close to a triangle touches it
-constexpr float seam = 0.002f; ///< metres by which triangles overlap, so that nothing falls between two
 
 cCollSkinMesh::cCollSkinMesh(SkinType type, std::vector<MeshTriangle> triangles, std::vector<Node> nodes)
     : cCollSkin(type), triangles(std::move(triangles)), nodes(std::move(nodes))
@@ -98,7 +97,7 @@ bool SweptSphereTriangle(const MeshTriangle& triangle, const Vector3& previousCe
     hit.depthAtStart = radius - before;
     int outside = 0;
     for (int edge = 1; edge < 4; ++edge)
-        if (distances[edge] > seam)
+        if (distances[edge] > 0)
         {
             if (outside || !allowEdge)
                 return false;

@@ -58,6 +58,7 @@ struct Contact
     Vector3 normal;             ///< points from the other party towards the body
     float depth = 0;            ///< how far the shapes overlap now, metres
     float depthAtStart = 0;     ///< how far they did before this sub-step's movement
+    float gap = 0;              ///< how far they are still apart, metres
     int material = 0;           ///< of the ground, 0 to 13
     float friction = 0;
     float restitution = 0;
@@ -65,7 +66,8 @@ struct Contact
     // Worked out by the body.
     Vector3 relativeVelocity;
     float normalSpeed = 0;        ///< negative while the two approach
-    float accumulatedImpulse = 0; ///< along the normal, in this sub-step
+    float reboundSpeed = 0;       ///< at which the two are to part
+    float accumulatedImpulse = 0; ///< along the normal, in this sub-step; of contacts with the ground
 };
 
 /// A contact that a wheel answers by its suspension.

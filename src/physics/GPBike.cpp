@@ -24,12 +24,13 @@ void GPBike::Teleport(const Vector3& position, const Matrix3& rotation)
 
     leanAngle = leanTarget = 0;
     groundFrame = rotation;
-    groundVelocity = {};
+    groundVelocity = groundAngularVelocity = {};
     crashed = false;
     crashKind = CrashKind::Told;
     slideTimer = wheelSkidTime = distanceTravelled = 0;
     powersliding = false;
-    misfireCounter = 0;
+    fallDirection = misfireCounter = 0;
+    engineTemperature = 0;
     wheelieTorque = wheelRevs = brakeWobble = jitter = driveForce = smoothedAcc = 0;
     ClearControls();
     ClearTickRecords();

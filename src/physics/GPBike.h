@@ -148,6 +148,9 @@ protected:
     void UpdateSleep(float) override { restState = RestState::Awake; }
 
 private:
+    /// Of a side axis that points up or down: the bike lies.
+    static constexpr float lyingSine = 0.5f;
+
     void Misfire();
     void ShareBrakes(bool reverse);
 

@@ -177,8 +177,8 @@ void GPBikeWheel::ResolveCollisions(float)
     suspensionForce -= force;
 }
 
-/// On a gentle slope the push is nearly upright, so that slopes don't slow the bike;
-/// riding up one fast tilts it.
+/// On a gentle slope the push is upright, so that slopes neither slow the bike nor let it roll away;
+/// riding down one fast tilts it.
 Vector3 GPBikeWheel::SupportDirection() const
 {
     const Vector3& normal = contactPlane.normal;

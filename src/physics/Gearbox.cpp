@@ -3,6 +3,7 @@
 #include "physics/Vehicle.h"
 
 #include <algorithm>
+#include <cmath>
 
 void Gearbox::SetGears(std::span<const GearEntry> entries)
 {
@@ -143,7 +144,7 @@ void Gearbox::UpdateClutch(const cVehicle& vehicle, float speed, float h)
 int Gearbox::ChooseByPull(const cVehicle& vehicle, float speed) const
 {
     int best = 1;
-    float bestPull = 0;
+    float bestPull = -INFINITY; // beyond its limit the engine holds back, the highest gear least
     for (int gear = 1; gear < gearCount; ++gear)
     {
         const float rpm = Rpm(gear, speed);

@@ -121,9 +121,11 @@ Contact* MakeGroundContact(const cCollSkinSphere& skin, const Sphere& sphere, co
     if (!contact)
         return nullptr;
     const SurfaceMaterial& material = materialTable[triangle.material];
-    contact->offset = sphere.centre - hit.plane.normal * sphere.radius - body.position;
+    const Vector3 point = sphere.centre - hit.plane.normal * sphere.radius;
+    contact->offset = point - body.position;
     contact->normal = hit.plane.normal;
     contact->depth = hit.depth;
+    contact->gap = std::max(Dot(hit.plane.normal, point) + hit.plane.distance, 0.0f);
     contact->depthAtStart = hit.depthAtStart;
     contact->material = triangle.material;
     contact->friction = material.friction * body.contactFriction;

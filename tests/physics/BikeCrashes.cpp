@@ -1,8 +1,13 @@
 // When a rider stays on, and when not.
 
 #include "BikeStand.h"
+#include "physics/InstanceTweaks.h"
+#include "physics/Instances.h"
 
 #include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
 
 static const char* const model = "hayatori_h5r";
 
@@ -127,6 +132,80 @@ TEST(BikeCrashes, AFallenBikeSlidesToRestAndRidesAgainAfterATeleport)
     EXPECT_GT(bike.body.ForwardSpeed(), 25);
 }
 
+/// Whatever has happened to a bike, it starts afresh wherever it is put: to the bit, or races could not be
+/// repeated.
+TEST(BikeCrashes, ABikeThatIsPutBackRidesLikeANewOne)
+{
+    BikeStand stand({.size = 2000});
+    BikePhysics& bike = stand.Add(model);
+    const auto start = [&]
+    {
+        bike.owner.pose = {};
+        bike.owner.input = {};
+        TeleportBikeBody(bike);
+        raceConditions.clock = 0;
+    };
+    const auto ride = [&]
+    {
+        for (int i = 0; i < 300; ++i)
+        {
+            bike.owner.input = {.steer = int8_t(i > 120 ? 60 : 0), .throttle = uint8_t(i < 200 ? 255 : 90)};
+            stand.Tick();
+        }
+        return bike.body.SaveState();
+    };
+    start();
+    const GPBikeState fresh = ride();
+    const std::function<void()> lives[] = {
+        [&] { bike.owner.input = {.steer = 127, .throttle = 255}; },      // leaned
+        [&] { bike.owner.input = {.throttle = 255, .frontBrake = 255}; }, // spinning
+        [&] { bike.body.StartCrash(CrashKind::Hit); },                    // lying
+        [&] {
+            bike.body.Teleport({0, 0.45f, 0}, RotationAboutZ(0.9f));
+        }, // falling over
+        [&] {
+            bike.body.Teleport({0, 3, 0}, RotationAboutZ(0.5f));
+        }}; // in the air
+    for (const auto& live : lives)
+    {
+        start();
+        live();
+        Tick(stand, 40);
+        start();
+        const GPBikeState again = ride();
+        EXPECT_EQ(std::memcmp(&again, &fresh, sizeof fresh), 0) << &live - lives;
+    }
+}
+
+/// A bike without its rider falls on its side, even one that came to a halt exactly upright.
+TEST(BikeCrashes, ARiderlessBikeDoesNotStand)
+{
+    const std::function<void(GPBike&)> falls[] = {
+        [](GPBike&) {}, // on its wheels
+        [](GPBike& b) {
+            b.Teleport({0, 0.9f, -5}, RotationFromAxisAngle({1, 0, 0}, 1));
+        }, // on its nose
+        [](GPBike& b) {
+            b.Teleport({0, 1.4f, -5}, RotationFromAxisAngle({1, 0, 0}, -1.4f));
+        }, // on its tail
+        [](GPBike& b) {
+            b.SetMomenta({0, 0, 60}, {});
+        }}; // against a wall
+    for (const auto& fall : falls)
+    {
+        SCOPED_TRACE(&fall - falls);
+        BikeStand stand(WithWall());
+        BikePhysics& bike = stand.Add(model, {0, 0, -30});
+        Tick(stand, 30);
+        fall(bike.body);
+        bike.body.StartCrash(CrashKind::Hit);
+        Tick(stand, 240);
+        EXPECT_EQ(bike.body.linearVelocity, Vector3{});
+        EXPECT_GT(std::fabs(bike.body.rotation.row[0].y), 0.8f);
+        EXPECT_LT(bike.body.position.y, 0.4f);
+    }
+}
+
 TEST(BikeCrashes, JumpsAndBumpsAreNoCrashes)
 {
     // A ramp of 1.2 metres that ends in the air.
@@ -202,4 +281,35 @@ TEST(BikeCrashes, BikesTouchAndCollide)
     Tick(stand, 60);
     EXPECT_GT(ghost.body.position.z, ahead.body.position.z + 5);
     EXPECT_EQ(ahead.body.hardestHit, 0);
+}
+
+/// The cones of the test ground, as the build has made them.
+TEST(BikeCrashes, ConesFlyOutOfTheWay)
+{
+    BikeStand stand;
+    const char* build = std::getenv("BUILD_DIR");
+    const std::string data = std::string(build ? build : "build") + "/game/pcdata";
+    RegisterChannel(std::make_unique<FolderFactory>("", data.c_str(), 1024));
+    instanceTweaks.fileName.Set("");
+    ASSERT_TRUE(LoadTrackInstances("testground"));
+    ASSERT_EQ(WorldInstances().size(), 5u);
+
+    BikePhysics& bike = stand.Add(model, {0.4f, 0, -60});
+    Tick(stand, 30);
+    Push(bike, 80);
+    for (int i = 0; i < 240; ++i)
+    {
+        RideTowards(bike, {0.4f, 0, bike.body.position.z + 8}, 80);
+        stand.Tick();
+    }
+    EXPECT_FALSE(bike.body.crashed);
+    EXPECT_GT(bike.body.ForwardSpeed(), 15);
+    Tick(stand, 180);
+    for (const auto& cone : WorldInstances())
+    {
+        const Vector3 way = cone->body.position - cone->placedPosition;
+        EXPECT_GT(Vec3Length(way), 2);
+        EXPECT_LT(Vec3Length(way), 60) << "none is pushed along";
+        EXPECT_TRUE(cone->body.IsAsleep());
+    }
 }

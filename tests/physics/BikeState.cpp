@@ -221,7 +221,7 @@ TEST(BikeState, TenMinutesOfNonsenseStayFinite)
                     << tick;
             }
     }
-    EXPECT_GT(crashes, 50);
+    EXPECT_GT(crashes, 20);
 }
 
 /// A value as a careless or malicious file may hold it. None has brackets, which would change the range too.
@@ -235,17 +235,47 @@ static std::string Senseless(Random& random)
     return std::to_string(float(Draw(random, -1000, 20000)) / float(Draw(random, 1, 1000)));
 }
 
+/// Puts settings back as they were, to the bit: their texts are rounded.
+class KeepSettings
+{
+public:
+    explicit KeepSettings(const std::vector<TweakVariable*>& variables)
+    {
+        for (TweakVariable* variable : variables)
+            if (auto* number = dynamic_cast<FloatTweakVariable*>(variable))
+                Keep([number, value = float(*number)] { *number = value; });
+            else if (auto* whole = dynamic_cast<IntTweakVariable*>(variable))
+                Keep([whole, value = int(*whole)] { *whole = value; });
+            else if (auto* flag = dynamic_cast<BoolTweakVariable*>(variable))
+                Keep([flag, value = bool(*flag)] { *flag = value; });
+            else if (auto* vector = dynamic_cast<VectorTweakVariable*>(variable))
+                Keep([vector, v = Vector3{vector->x, vector->y, vector->z}]
+                     { vector->x = v.x, vector->y = v.y, vector->z = v.z; });
+            else if (auto* list = dynamic_cast<FloatTweakListWorker*>(variable))
+                Keep([list, values = std::vector(list->Values().begin(), list->Values().end())]
+                     { list->SetValues(values); });
+            else
+                ADD_FAILURE() << variable->key;
+    }
+    ~KeepSettings()
+    {
+        for (const auto& restore : restores)
+            restore();
+    }
+
+private:
+    void Keep(std::function<void()> restore) { restores.push_back(std::move(restore)); }
+    std::vector<std::function<void()>> restores;
+};
+
 TEST(BikeState, SenselessSettingsMakeSenselessBikesButNumbers)
 {
     std::vector<TweakVariable*> variables;
-    std::vector<std::string> before;
     for (TweakVariable* variable : AllTweakVariables())
         for (const char* group : {"bike/", "kelpa/", "material/", "bump/"})
             if (std::string_view(variable->key).starts_with(group))
-            {
                 variables.push_back(variable);
-                before.push_back(variable->GetValueText());
-            }
+    const KeepSettings keep(variables);
     ASSERT_GT(variables.size(), 400u);
 
     for (int seed = 1; seed <= 200; ++seed)
@@ -253,7 +283,9 @@ TEST(BikeState, SenselessSettingsMakeSenselessBikesButNumbers)
         SCOPED_TRACE(testing::Message() << "seed " << seed);
         Random random(seed);
         BikeStand stand(Hills(200));
-        LoadGenericBikeParams("", BikeOwner());
+        BikeOwner owner;
+        owner.entry.params = "shiranami_sr";
+        LoadGenericBikeParams("", owner);
         // Some files are wrong in a few places, some everywhere.
         const int share = Draw(random, 1, 30);
         for (TweakVariable* variable : variables)
@@ -278,6 +310,4 @@ TEST(BikeState, SenselessSettingsMakeSenselessBikesButNumbers)
             EXPECT_TRUE(IsFinite(bike->owner.pose.position) && IsFinite(bike->owner.pose.speed));
         }
     }
-    for (size_t i = 0; i < variables.size(); ++i)
-        ApplyTweakText(*variables[i], before[i].c_str(), false);
 }

@@ -43,6 +43,42 @@ TEST(CollisionMesh, SegmentsHitTheGroundWhereItIs)
     }
 }
 
+/// Triangles of any size, far from the middle of the world.
+TEST(CollisionMesh, NothingFallsBetweenTwoTriangles)
+{
+    std::mt19937 random(5);
+    for (const float size : {5.0f, 80.0f, 400.0f})
+    {
+        const auto corner = [size](int x, int z) {
+            return Vector3{1500 + x * size, size / 20 * float((x * 7 + z * 5) % 4), z * size - 1900};
+        };
+        std::vector<SurfaceTriangle> triangles;
+        for (int x = 0; x < 6; ++x)
+            for (int z = 0; z < 6; ++z)
+            {
+                triangles.push_back({{corner(x, z), corner(x, z + 1), corner(x + 1, z + 1)}});
+                triangles.push_back({{corner(x, z), corner(x + 1, z + 1), corner(x + 1, z)}});
+            }
+        const auto mesh = ParseCollisionFile(BuildCollisionFile(triangles));
+        for (int i = 0; i < 3000; ++i)
+        {
+            const int x = 1 + int(random() % 4), z = 1 + int(random() % 4), way = int(random() % 3);
+            const Vector3 from = corner(x, z), to = corner(x + (way != 0), z + (way != 1));
+            const Vector3 centre = from + (to - from) * (float(random() % 1000) / 1000);
+            Bounds box;
+            box.Add(centre, 0.15f);
+            bool touches = false;
+            mesh->VisitLeaves(box,
+                              [&](const MeshTriangle& triangle)
+                              {
+                                  SphereHit hit;
+                                  touches |= SweptSphereTriangle(triangle, centre, centre, 0.15f, hit);
+                              });
+            ASSERT_TRUE(touches) << size << " at " << centre.x << " " << centre.z;
+        }
+    }
+}
+
 TEST(CollisionMesh, SegmentsOnTheFlatGround)
 {
     const auto ground = MakeFlatGround();

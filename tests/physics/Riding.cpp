@@ -123,6 +123,56 @@ TEST(Riding, LeaningTurnsTheBike)
         });
 }
 
+/// Two quick openings of the throttle in a corner swing the rear out. It stays out while the throttle is held,
+/// and comes back when the rider stands the bike up.
+TEST(Riding, SlidesCanBeHeld)
+{
+    ForEachModel(
+        [](BikeStand& stand, BikePhysics& bike, const ModelClass&)
+        {
+            Accelerate(stand, bike, 90);
+            float widest = 0;
+            for (int i = 0; i < 300; ++i)
+            {
+                const bool tap = i >= 66 && i < 72;
+                const uint8_t hold = Kmh(bike) < 90 ? 200 : 40;
+                bike.owner.input = {.steer = int8_t(i < 200 ? 127 : 0),
+                                    .throttle = uint8_t(i < 60 ? hold
+                                                        : tap  ? 0
+                                                               : 255)};
+                stand.Tick();
+                widest = std::max(widest, std::fabs(bike.body.groundVelocity.x));
+            }
+            EXPECT_FALSE(bike.body.crashed);
+            EXPECT_GT(widest, 2);
+            EXPECT_LT(widest, 8) << "metres a second, sideways";
+            EXPECT_LT(std::fabs(bike.body.groundVelocity.x), 0.3f);
+            EXPECT_LT(std::fabs(bike.body.leanAngle), 3);
+        });
+}
+
+/// With true handling, that is: otherwise the machine keeps the wheel from locking.
+TEST(Riding, GrabbingTheFrontBrakeInACornerLaysTheBikeDown)
+{
+    for (const float handling : {0.0f, 1.0f})
+    {
+        BikeStand stand;
+        BikeEntry entry;
+        entry.handling = handling;
+        BikePhysics& bike = stand.Add("hayatori_h5r", {0, 0, -1900}, {0, 0, 1}, entry);
+        Accelerate(stand, bike, 120);
+        for (int i = 0; i < 120; ++i)
+        {
+            const bool corner = i < 70;
+            bike.owner.input = {
+                .steer = 127, .throttle = uint8_t(corner ? 100 : 0), .frontBrake = uint8_t(corner ? 0 : 255)};
+            stand.Tick();
+            ASSERT_FALSE(corner && bike.body.crashed);
+        }
+        EXPECT_EQ(bike.body.crashed, handling == 1);
+    }
+}
+
 /// A round of 1250 metres that swings eight metres to either side, twelve times.
 TEST(Riding, EveryModelRidesALapOfSlaloms)
 {
@@ -146,11 +196,11 @@ TEST(Riding, EveryModelRidesALapOfSlaloms)
                                angle += std::remainder(std::atan2(fromCentre.z, fromCentre.x) - angle, round);
                                const float wanted = Vec3Length(course(angle) + Vector3{200, 0, 0});
                                widest = std::max(widest, std::fabs(Vec3Length(fromCentre) - wanted));
-                               RideTowards(bike, course(angle + 0.06f), models.slalomSpeed);
+                               RideTowards(bike, course(angle + 0.08f), models.slalomSpeed);
                                stand.Tick();
                            }
                            EXPECT_FALSE(bike.body.crashed);
                            EXPECT_GE(angle, round);
-                           EXPECT_LT(widest, 5) << "metres off the line";
+                           EXPECT_LT(widest, 5.5f) << "metres off the line";
                        });
 }

@@ -172,6 +172,8 @@ TEST_F(Drivetrain, TheBestPullWins)
     EXPECT_EQ(vehicle.gearbox.currentGear, 1);
     Run(SpeedAt(9900, 3), 0.3f);
     EXPECT_EQ(vehicle.gearbox.currentGear, 2) << "near its limit an engine has nothing to give";
+    Run(SpeedAt(10500, 1), 0.5f);
+    EXPECT_EQ(vehicle.gearbox.currentGear, 4) << "too fast for every gear: the highest suffers least";
 }
 
 TEST_F(Drivetrain, StatesComeBackOrAreRefused)

@@ -173,22 +173,43 @@ TEST_F(TestWorld, TheSameInputsGiveTheSameBits)
     EXPECT_GT(spread, 60) << "they have pushed each other about";
 }
 
-/// A board that lies flat touches the ground with all its corners at once.
-TEST_F(TestWorld, AWideBodyLiesStill)
+/// However they are put down, bodies end up flat on the ground: not on an edge, not hovering, not trembling.
+TEST_F(TestWorld, BodiesLieDownProperly)
 {
+    const auto corners = [](float x, float y, float z, float radius)
+    {
+        std::vector<Sphere> spheres;
+        for (const float side : {-x, x})
+            for (const float front : {-z, z})
+                spheres.push_back({{side, y, front}, radius});
+        return spheres;
+    };
+    std::vector<Sphere> board = corners(0.4f, 0, 0.4f, 0.08f);
+    std::vector<Sphere> cone = corners(0.12f, -0.2f, 0.12f, 0.04f);
+    cone.push_back({{0, 0.2f, 0}, 0.05f});
+
     BodyDesc desc;
-    desc.mass = 0.3f;
-    desc.inertia = BoxInertia(0.3f, {0.9f, 0.1f, 0.9f});
-    Ball& board = AddBall({0, 1, 0}, 0.1f, desc);
-    std::vector<Sphere> corners;
-    for (const float x : {-0.4f, 0.4f})
-        for (const float z : {-0.4f, 0.4f})
-            corners.push_back({{x, 0, z}, 0.08f});
-    board.skin.SetSpheres(corners);
-    board.body.Teleport({0, 1, 0}, RotationFromTwoAngles(0.3f, 0.2f));
-    board.skin.Setup(board.body.position, board.body.rotation);
-    Step(300);
-    EXPECT_TRUE(board.body.IsAsleep());
-    EXPECT_NEAR(board.body.position.y, 0.1f, 0.03f);
-    EXPECT_GT(board.body.rotation.row[1].y, 0.99f);
+    desc.mass = 0.1f;
+    desc.contactFriction = 10;
+    desc.contactMergeDistance = 0.1f;
+    for (const auto* shape : {&board, &cone})
+        for (const float degrees : {1, 4, 10, 20, 40, 60, 80, 100})
+        {
+            SCOPED_TRACE(testing::Message() << (shape == &board ? "board" : "cone") << " at " << degrees);
+            desc.inertia = BoxInertia(desc.mass, shape == &board ? Vector3{0.9f, 0.1f, 0.9f}
+                                                                 : Vector3{0.3f, 0.5f, 0.3f});
+            Ball& ball = AddBall({}, 0.1f, desc);
+            ball.skin.SetSpheres(*shape);
+            ball.body.Teleport({float(balls.size()) * 3, 0.7f, 0}, RotationAboutZ(degrees / 57.2958f));
+            ball.skin.Setup(ball.body.position, ball.body.rotation);
+            Step(180);
+            EXPECT_TRUE(ball.body.IsAsleep());
+
+            std::vector<float> heights;
+            for (const Sphere& sphere : ball.skin.CurrentSpheres())
+                heights.push_back(sphere.centre.y - sphere.radius);
+            std::sort(heights.begin(), heights.end());
+            EXPECT_NEAR(heights[0], 0, 0.005f);
+            EXPECT_NEAR(heights[2], 0, 0.012f) << "it stands on three points";
+        }
 }

@@ -24,6 +24,8 @@
 //
 // One sphere to a line, centre and radius, for a ".world" or ".notworld" file; with the number of a bone
 // behind them, for an ".animcoll" file.
+//
+// One call may make several: the words repeat.
 
 #include "physics/Body.h"
 #include "physics/CollisionFile.h"
@@ -304,23 +306,27 @@ static Bytes Make(const std::string& kind, const std::string& source)
     throw std::runtime_error("unknown kind of shape \"" + kind + "\"");
 }
 
+static void Save(const Bytes& bytes, const std::filesystem::path& path)
+{
+    if (path.has_parent_path())
+        std::filesystem::create_directories(path.parent_path());
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    if (!file.flush())
+        throw std::runtime_error(path.string() + ": can't be written");
+}
+
 int main(int count, char** words)
 {
-    if (count != 4)
+    if (count < 4 || count % 3 != 1)
     {
-        std::cerr << "usage: collision ground|objects|spheres SOURCE FILE\n";
+        std::cerr << "usage: collision ground|objects|spheres SOURCE FILE ...\n";
         return 2;
     }
     try
     {
-        const Bytes bytes = Make(words[1], words[2]);
-        const std::filesystem::path path = words[3];
-        if (path.has_parent_path())
-            std::filesystem::create_directories(path.parent_path());
-        std::ofstream file(path, std::ios::binary);
-        file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-        if (!file.flush())
-            throw std::runtime_error(path.string() + ": can't be written");
+        for (int i = 1; i < count; i += 3)
+            Save(Make(words[i], words[i + 1]), words[i + 2]);
     }
     catch (const std::exception& error)
     {
