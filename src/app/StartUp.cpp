@@ -14,6 +14,7 @@
 #include "frontend/Splash.h"
 #include "gamedata/BikeGameData.h"
 #include "gamedata/BikeModels.h"
+#include "gamedata/KeptRecord.h"
 #include "gamedata/Liveries.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
@@ -25,6 +26,7 @@
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
 #include "platform/Devices.h"
+#include "platform/Process.h"
 #include "platform/Window.h"
 #include "render/Batch.h"
 #include "render/Device.h"
@@ -145,9 +147,17 @@ void InitGame(const std::string& programFolder)
     EnterFirstMode();
 }
 
+/// The game's own screens are gone by now.
+static void ShowSaveFailure(const std::string& message)
+{
+    platform::HideWindow();
+    platform::ShowMessageBox("Tarvex KVR 3", message.c_str());
+}
+
 void ShutDown()
 {
     LogPrintf("Shutting down\n");
+    SaveFailedHook = ShowSaveFailure;
     AutoSaveSettingsAndProfiles();
     EndHeapScope(GetGlobalHeap());
     platform::CloseDevices();
