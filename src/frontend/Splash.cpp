@@ -13,7 +13,6 @@
 #include "input/PlayerInput.h"
 #include "render/Device.h"
 #include "render/VideoPlayer.h"
-#include "ui/Shapes.h"
 #include "ui/Sprites.h"
 #include "ui/Text.h"
 
@@ -56,7 +55,7 @@ struct SplashState
 static SplashState splash;
 static int captionBlink = 0;
 
-/// A card is loaded when its turn comes: the first one need not wait for the others, and the screen is dark then.
+/// A card is loaded when its turn comes, while the screen is dark: the first one need not wait for the others.
 static void BeginCard(size_t card)
 {
     splash = {.card = card};
@@ -107,8 +106,8 @@ static void DrawCard()
 
 static void DrawSplash()
 {
-    SetUiProjection(); // a wide picture keeps black sides
-    DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, 255});
+    platform::Clear({.clearColour = true}); // a wide picture keeps black sides
+    SetUiProjection();
     if (splash.fade > 0)
         DrawCard();
     if (splash.card == lastCard)

@@ -1,6 +1,6 @@
 #pragma once
-// The title cards: the legal notice, the publisher's, the studio's and the game's logo, each fading in and out. It is
-// a main mode of its own.
+// The title cards: the legal notice, the publisher's, the studio's and the game's logo, each fading in and out.
+// They are a main mode of their own.
 
 struct MainMode;
 

@@ -22,8 +22,8 @@ SDL_Window* SdlWindow()
     return window;
 }
 
-/// SDL turns the usual termination signals into a closed window. The end of a terminal or a session is one as well,
-/// unless somebody ("nohup") has decided otherwise.
+/// SDL closes the window when somebody terminates the program. The end of its terminal counts as well,
+/// unless the program was started to outlive it.
 static void CloseAtHangUp()
 {
     if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN)

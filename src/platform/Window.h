@@ -33,8 +33,8 @@ struct Event
     char32_t character = 0;
 };
 
-/// Makes the window, hidden, ready for the graphics device. False when the machine has no way to show one; `problem`
-/// then says why.
+/// Makes the window, hidden, ready for the graphics device.
+/// False when the machine has no way to show one; `problem` then says why.
 bool OpenWindow(const char* title, std::string* problem = nullptr);
 /// For the desktop's lists of windows: rows of 0xAARRGGBB, the top one first.
 void SetWindowIcon(int width, int height, std::span<const std::byte> pixels);

@@ -6,14 +6,13 @@
 #include "render/RenderState.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
-#include "ui/Shapes.h"
 #include "ui/Text.h"
 
 #include <cmath>
 
 constexpr TextId loadingText = 64;
 constexpr int quietFrames = 40;    ///< before the text comes
-constexpr int framesOfATurn = 160; ///< the logo is there in the first half of them
+constexpr int framesOfATurn = 160; ///< the logo is there for the first half of them
 
 static const Mesh* logo = nullptr;
 
@@ -40,9 +39,7 @@ static void DrawLogo(float angle, float light)
 
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
 {
-    SetUiProjection();
-    DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, 255});
-    End2D();
+    platform::Clear({.clearColour = true});
     if (!withLogo)
         return;
 
@@ -52,6 +49,7 @@ void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
     if (frames > quietFrames)
     {
         const uint8_t grey = uint8_t(float(fade) * (1 - pulse) * (1 - pulse));
+        SetUiProjection();
         PrintText(LookupText(loadingText), TextStyle(18, {grey, grey, grey, 255}),
                   {{0, 0}, {1, ScreenBottom}}, AlignCentre);
         End2D();

@@ -5,6 +5,6 @@
 /// Reads the game's logo, a solid. Once; it stays.
 void LoadLogoOverlayMesh();
 
-/// Black, then in turns the logo that swings past and "loading". Both grow brighter and darker; `fade`, from 0 to 255,
-/// says how bright they may get.
+/// Black, and on it in turns the logo, which swings past, and "loading".
+/// `fade`, from 0 to 255, says how bright they may get.
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo);

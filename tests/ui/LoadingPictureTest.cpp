@@ -13,6 +13,21 @@ protected:
     }
 };
 
+TEST_F(LoadingPictureTest, CoversEveryScreen)
+{
+    for (const int width : {640, 1920}) // one or three side by side
+    {
+        SetScreen(width, 480, false);
+        Draw(
+            [&]
+            {
+                platform::Clear({.clearColour = true, .colour = 0xFFFFFFFF});
+                DrawLoadingPicture(1, 0, false);
+            });
+        EXPECT_EQ(Ink(), Box2()) << width;
+    }
+}
+
 TEST_F(LoadingPictureTest, LogoAndTextTakeTurns)
 {
     const struct
