@@ -2,11 +2,28 @@
 
 #include "UiPictureTest.h"
 
+#include "core/Format.h"
+#include "core/Language.h"
 #include "core/Strings.h"
+#include "core/Texts.h"
+#include "ui/Text.h"
 
 class FontFilesTest : public UiPictureTest
 {
 protected:
+    /// Names the letters that the font has no picture of.
+    static void ExpectPrintable(const char* text, const std::string& where)
+    {
+        const AtlasFrame& missing = *GetGlyphFrame(127).frame;
+        while (const int32_t code = Utf8Next(text))
+        {
+            const AtlasFrame& frame = *GetGlyphFrame(code).frame;
+            EXPECT_TRUE(code == ' ' || code == int32_t(ForcedBreak) || frame.left != missing.left ||
+                        frame.top != missing.top)
+                << where << ": U+" << std::hex << code;
+        }
+    }
+
     ~FontFilesTest() override { LoadFont("fonts/eurostile_bold_26pt", true); }
 };
 
@@ -18,14 +35,20 @@ TEST_F(FontFilesTest, EveryLetterThatCanBeTypedHasAPictureOfItsOwn)
     for (const char* const name : {"fonts/eurostile_bold_26pt", "fonts/small_eurostile_bold_26pt"})
     {
         LoadFont(name, true);
-        const AtlasFrame* const fallback = GetGlyphFrame(127).frame;
-        const char* next = typed.c_str();
-        while (const int32_t code = Utf8Next(next))
-        {
-            const AtlasFrame& frame = *GetGlyphFrame(code).frame;
-            EXPECT_TRUE(&frame != fallback && (frame.left != fallback->left || frame.top != fallback->top))
-                << name << " lacks U+" << std::hex << code;
-        }
+        ExpectPrintable(typed.c_str(), name);
+    }
+}
+
+TEST_F(FontFilesTest, EveryTextOfTheGameCanBePrinted)
+{
+    for (const Language& language : AllLanguages())
+    {
+        std::ifstream file(Folder() / "pcdata" / "text" / (std::string(language.name) + ".msg"),
+                           std::ios::binary);
+        const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+        ASSERT_TRUE(InstallTextTable(0, std::as_bytes(std::span(bytes))));
+        for (TextId id = 0; id < 2000; ++id)
+            ExpectPrintable(LookupText(id), FormatText("%s %d", language.name, int(id)));
     }
 }
 
