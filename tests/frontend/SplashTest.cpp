@@ -1,8 +1,15 @@
-#include "PictureTest.h"
+// The title cards, skipped by keys and buttons that go through the real event queue.
 
+#include "PictureTest.h"
+#include "VirtualPad.h"
+
+#include "core/Format.h"
 #include "core/Heap.h"
+#include "core/SettingsLines.h"
 #include "frontend/Splash.h"
+#include "input/KeyRing.h"
 #include "input/PlayerInput.h"
+#include "platform/Keys.h"
 #include "ui/Font.h"
 
 class SplashTest : public PictureTest
@@ -11,6 +18,8 @@ protected:
     SplashTest()
     {
         LoadFont("fonts/eurostile_bold_26pt", true);
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+        OpenInput();
         BeginHeapScope(GetGlobalHeap());
         EnterLoadingState = [](const MainMode&) { ended = true; };
         ended = false;
@@ -20,17 +29,46 @@ protected:
     {
         EndHeapScope(GetGlobalHeap());
         CurrentUpdate = CurrentDraw = nullptr;
+        ExecuteConfigText("PCcontrol/1/count = 0");
+        platform::CloseDevices();
+    }
+
+    using Button = std::function<void(bool down)>;
+
+    static void PressEnter(bool down)
+    {
+        SDL_Event event{};
+        event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.keysym.scancode = SDL_SCANCODE_RETURN;
+        SDL_PushEvent(&event);
+    }
+    /// Gives a pad to the second player.
+    static void GivePad()
+    {
+        const platform::DeviceId id = platform::AttachedDevices().back().id;
+        for (int n = 0; n < 4; ++n)
+            ExecuteConfigLine(FormatText("PCcontrol/1/controller0/portion%d = %d", n, id[size_t(n)]).c_str());
+        ExecuteConfigLine("PCcontrol/1/count = 1");
+        OpenInput();
+    }
+
+    static void ReadInput()
+    {
+        for (platform::Event event; platform::PollEvent(event);)
+            HandleInputEvent(event);
+        PollInput();
     }
 
     /// Steps and draws until a card has come and gone, and returns the steps. A player may press a button when
     /// the card is fully lit.
-    int StepsOfCard(int pressingPlayer = -1)
+    int StepsOfCard(const Button& press = {})
     {
         bool seen = false;
         for (int steps = 1; steps < 2000; ++steps)
         {
-            if (pressingPlayer >= 0)
-                PlayerInputs[size_t(pressingPlayer)].pressed = steps == 40 ? uint32_t(ButtonSelect) : 0;
+            if (press && (steps == 40 || steps == 45))
+                press(steps == 40);
+            ReadInput();
             CurrentUpdate();
             LastUpdatedDraw = CurrentDraw;
             BeginRenderFrame(true);
@@ -56,9 +94,14 @@ protected:
 
 TEST_F(SplashTest, CardsEndByThemselvesOrByAButton)
 {
-    EXPECT_GT(StepsOfCard(0), 180) << "nobody skips the legal notice";
-    EXPECT_GT(StepsOfCard(), 180);
-    EXPECT_LT(StepsOfCard(3), 80) << "any player may skip the studio's card";
+    VirtualPad pad;
+    ReadInput();
+    GivePad();
+    const auto pressPad = [&](bool down) { pad.Press(SDL_CONTROLLER_BUTTON_A, down); };
+
+    EXPECT_GT(StepsOfCard(PressEnter), 180) << "nobody skips the legal notice";
+    EXPECT_LT(StepsOfCard(PressEnter), 80);
+    EXPECT_LT(StepsOfCard(pressPad), 80) << "any player may skip a card";
     EXPECT_FALSE(ended);
     EXPECT_GT(StepsOfCard(), 600);
     for (int i = 0; i < 10 && !ended; ++i)

@@ -155,8 +155,10 @@ static void MakeAll(const fs::path& sources, const fs::path& data)
 {
     const std::string vertex = ReadText(sources / "vertex.glsl"), pixel = ReadText(sources / "pixel.glsl");
     std::vector<std::string> others;
-    for (const char* name : {"bikes.glsl", "cheats.glsl", "screen.glsl", "water.glsl"})
-        others.push_back(ReadText(sources / name));
+    for (const fs::directory_entry& entry : fs::directory_iterator(sources))
+        if (const fs::path& path = entry.path();
+            path.extension() == ".glsl" && path.stem() != "vertex" && path.stem() != "pixel")
+            others.push_back(ReadText(path));
 
     std::set<std::string> written; // some programs serve several kinds of draws; the first one shapes them
     for (const VertexProgramRecord& record : vertexPrograms)
