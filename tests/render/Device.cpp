@@ -136,6 +136,8 @@ TEST_F(Device, TheScenesOwnTarget)
 
 TEST_F(Device, SmoothEdges)
 {
+    if (GetAdapter().sampleCounts.empty())
+        GTEST_SKIP() << "this machine has one sample for each pixel";
     vmode.multisamples = MULTISAMPLE_TYPE(4);
     ASSERT_TRUE(SetVideoMode());
     Draw(
