@@ -57,6 +57,7 @@ struct DetailBlurPass : PictureTest
         MountChannels(folder);
         std::filesystem::create_directories(folder / "pcdata");
         const Bytes pictures[] = {MakePlain({255, 0, 0}), MakePlain({0, 255, 0})};
+        textureSettings.maxsize = 64; // of the target as well, which saves time
         const Bytes pack = MakeTexturePack(pictures);
         std::ofstream(folder / "pcdata/t.detail_blur", std::ios::binary)
             .write(reinterpret_cast<const char*>(pack.data()), long(pack.size()));
@@ -70,6 +71,7 @@ struct DetailBlurPass : PictureTest
     {
         MountChannels(Folder());
         std::filesystem::remove_all(folder);
+        textureSettings.maxsize = 4096;
         dx.pixelShader = true;
         viewCount = 1;
     }
@@ -112,7 +114,7 @@ TEST_F(DetailBlurPass, MixesTheNearestDirectionsAndTheGrain)
         {
             Draw([&] { detail.RenderDetailBlur(c.blur, 0, true); });
             Keep(detail.Target()->surface);
-            EXPECT_COLOUR(300, 200, c.colour)
+            EXPECT_COLOUR(30, 20, c.colour)
                 << "angle " << c.blur.angle << (shaders ? "" : " without shaders");
         }
     }
@@ -122,10 +124,10 @@ TEST_F(DetailBlurPass, MixesTheNearestDirectionsAndTheGrain)
     Draw([&] { detail.RenderDetailBlur({0, 1}, 0, true); });
     Draw([&] { detail.RenderDetailBlur({0, 0}, 2, false); });
     Keep(detail.Target()->surface);
-    EXPECT_COLOUR(63, 10, 0xFF0000);
-    EXPECT_COLOUR(64, 500, 0x0000FF);
-    EXPECT_COLOUR(127, 10, 0x0000FF);
-    EXPECT_COLOUR(128, 10, 0xFF0000);
+    EXPECT_COLOUR(7, 10, 0xFF0000);
+    EXPECT_COLOUR(8, 60, 0x0000FF);
+    EXPECT_COLOUR(15, 10, 0x0000FF);
+    EXPECT_COLOUR(16, 10, 0xFF0000);
 }
 
 TEST_F(DetailBlurPass, ATrackWithoutPicturesKeepsItsGrain)
