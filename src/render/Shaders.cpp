@@ -27,10 +27,14 @@ public:
     }
 
     /// Null when the program can't run on this device.
-    const platform::Shader* Find(const char* name) const
+    const platform::Shader* Find(const char* name)
     {
         const auto found = programs.find(name);
-        return found == programs.end() ? nullptr : &found->second.shader;
+        if (found == programs.end())
+            return nullptr;
+        if (!found->second.shader)
+            Compile(name, found->second);
+        return &found->second.shader;
     }
 
     void Load(const char* name)
@@ -47,11 +51,8 @@ public:
         for (auto& [name, program] : programs)
             program.shader = {};
     }
-    void Restore() override
-    {
-        for (auto& [name, program] : programs)
-            Compile(name, program);
-    }
+    /// Each program comes back when a draw asks for it: all of them together take a while.
+    void Restore() override {}
 
 private:
     struct Program
