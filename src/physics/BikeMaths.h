@@ -2,6 +2,8 @@
 // Small functions of the bike. Curves that the C library may round differently on another machine are in
 // plain arithmetic here: a replay must ride the same way everywhere.
 
+#include "core/Maths.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -24,14 +26,18 @@ inline float ArcSine(float x)
     return std::copysign(angle, x);
 }
 
+/// sin(pi x), for x from -0.5 to 0.5.
+inline float SineOfHalfTurns(float x)
+{
+    const float q = x * x;
+    return x *
+           (3.14159264f + q * (-5.16771008f + q * (2.55007738f + q * (-0.598290401f + q * 0.0776558946f))));
+}
+
 /// A wave from 0 up to 2 and back, one for each unit of x: 1 - cos(2 pi x).
 inline float Wave(float x)
 {
-    const float t = x - std::floor(x + 0.5f);
-    const float q = t * t;
-    const float series =
-        3.14159264f + q * (-5.16771008f + q * (2.55007738f + q * (-0.598290401f + q * 0.0776558946f)));
-    const float sine = t * series;
+    const float sine = SineOfHalfTurns(x - std::floor(x + 0.5f));
     return 2 * sine * sine;
 }
 
@@ -56,4 +62,12 @@ inline float Lerp(float a, float b, float t)
 inline uint32_t ChanceBits(float x, uint32_t mask)
 {
     return std::bit_cast<uint32_t>(x) & mask;
+}
+
+/// A turn about a unit axis by less than half a turn, in radians.
+inline Matrix3 TurnAbout(const Vector3& axis, float angle)
+{
+    const float sine = SineOfHalfTurns(Limit(angle * 0.159154943f, 0.5f));
+    const Vector3 v = axis * sine;
+    return QuaternionToMatrix3({v.x, v.y, v.z, std::sqrt(std::max(1 - sine * sine, 0.0f))});
 }

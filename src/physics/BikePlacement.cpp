@@ -193,7 +193,8 @@ static void Pitch(BikePhysics& bike)
         const float push = Dot(body.linearVelocity - body.previousLinearVelocity, pose.heading);
         const float target = push * (1 - 0.5f * stiffness) * bikeTweaks.pose.pitch;
         bike.pitch = Lerp(target, bike.pitch, bikeTweaks.pose.pitchDamping);
-        const Matrix3 turn = RotationFromAxisAngle(body.rotation.row[0], bike.pitch);
+        // The speedometer sees this turn, and speed limiters read the speedometer: replays must repeat it.
+        const Matrix3 turn = TurnAbout(body.rotation.row[0], bike.pitch);
         pose.heading = pose.heading * turn;
         pose.up = pose.up * turn;
     }

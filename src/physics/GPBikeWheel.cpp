@@ -35,8 +35,8 @@ void GPBikeWheel::ProcessContacts(float h)
 {
     airTime += h;
     suspensionForce = penetration = 0;
+    DropCoveredEdges(); // first: a covered edge may seem to face the ground that covers it
     DropOpposingContacts();
-    DropCoveredEdges();
 
     const SkinContact* chosen = nullptr;
     for (const SkinContact& contact : contacts)

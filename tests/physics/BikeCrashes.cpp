@@ -249,6 +249,21 @@ TEST(BikeCrashes, TheSeamsOfTheGroundAreNotFelt)
     EXPECT_GT(bike.body.leanAngle, 35);
 }
 
+/// Nor does a wheel that a landing has pressed into the ground right beside a seam.
+TEST(BikeCrashes, SeamsUnderTheWheelsAreGround)
+{
+    BikeStand stand({.size = 400, .cell = 8});
+    BikePhysics& bike = stand.Add(model);
+    for (const float beside : {-0.03f, -0.02f, -0.01f, 0.0f, 0.01f, 0.02f, 0.03f})
+        for (const float deep : {0.02f, 0.05f, 0.08f, 0.12f})
+        {
+            bike.owner.pose.position = {beside, -deep, 1};
+            TeleportBikeBody(bike);
+            stand.Tick();
+            EXPECT_GT(bike.body.groundFrame.row[1].y, 0.999f) << beside << " " << deep;
+        }
+}
+
 TEST(BikeCrashes, BikesTouchAndCollide)
 {
     for (const float difference : {8.0f, 90.0f})
