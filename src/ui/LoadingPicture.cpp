@@ -22,18 +22,17 @@ void LoadLogoOverlayMesh()
     logo = NewInScope<Mesh>("overlays/tarvex_logo.mesh", std::span(&code, 1));
 }
 
-/// On an arc around the middle of the scene, from one side of the picture at -1 radian to the other at 1.
+/// In the middle of the picture, turned about its upright axis; at 0 it faces the viewer.
 static void DrawLogo(float angle, float light)
 {
-    constexpr float radius = 10, cameraDistance = 18, size = 0.666f, fieldOfView = 1;
+    constexpr float distance = 10, size = 0.666f, fieldOfView = 1;
     // As wide as the flat part of the picture.
     const float heightOverWidth = ScreenBottom / (ScreenRight() - ScreenLeft()) * vmode.triplehead;
     SetPerspectiveProjection(fieldOfView, heightOverWidth, false, 0.01f, 100);
-    SetCameraView({0, 0, cameraDistance}, {}, {0, 1, 0});
+    SetCameraView({0, 0, distance}, {}, {0, 1, 0});
     const float ambient = 0.05f * light, sun = 0.75f * light;
     SetDirectionalLight(Vec3Normalise({-0.7f, -0.8f, -1}), {sun, sun, sun}, {ambient, ambient, ambient});
-    SetWorldFromFrame(MultiplyTransform({{}, {0, 0, radius}}, {RotationFromAxisAngle({0, 1, 0}, angle), {}}),
-                      size);
+    SetWorldFromFrame({RotationFromAxisAngle({0, 1, 0}, angle), {}}, size);
     logo->Draw(0, FullMipFilter | NoFog);
 }
 
