@@ -121,22 +121,13 @@ void GetClientSize(int& width, int& height)
     SDL_GL_GetDrawableSize(window, &width, &height);
 }
 
-void GetDesktopSize(int& width, int& height)
-{
-    SDL_DisplayMode mode{};
-    if (SDL_GetDesktopDisplayMode(window ? SDL_GetWindowDisplayIndex(window) : 0, &mode) != 0)
-        mode.w = 1024, mode.h = 768;
-    width = mode.w;
-    height = mode.h;
-}
-
 static void TakeText(const char* text)
 {
     typedCount = typedNext = 0;
     if (char* utf32 = SDL_iconv_string("UTF-32LE", "UTF-8", text, SDL_strlen(text) + 1))
     {
         const auto* characters = reinterpret_cast<const char32_t*>(utf32);
-        while (characters[typedCount] && typedCount < int(std::size(typed)))
+        while (typedCount < int(std::size(typed)) && characters[typedCount])
             typed[typedCount] = characters[typedCount], ++typedCount;
         SDL_free(utf32);
     }

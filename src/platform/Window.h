@@ -48,7 +48,6 @@ void RequestClose();
 void SetWindowMode(int width, int height, bool fullScreen);
 void HideWindow();
 void GetClientSize(int& width, int& height);
-void GetDesktopSize(int& width, int& height);
 
 /// Takes the next event; false when none is waiting.
 bool PollEvent(Event& event);

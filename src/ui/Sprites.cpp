@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/Language.h"
+#include "core/Strings.h"
 #include "render/DisplaySettings.h"
 #include "ui/Shapes.h"
 
@@ -150,16 +151,10 @@ bool IsKeyIcon(int32_t code)
     return FindKeyIcon(code) != nullptr;
 }
 
-static std::string LowerCase(std::string text)
-{
-    for (char& c : text)
-        c = c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c;
-    return text;
-}
-
 void LoadButtonIcons()
 {
-    const std::string language = LowerCase(GetLanguageName());
+    std::string language = GetLanguageName();
+    Utf8ToLowerInPlace({language.data(), language.size() + 1});
     for (KeyIcon& icon : keyIcons)
     {
         const std::string ending = icon.localised ? "_" + language : "";

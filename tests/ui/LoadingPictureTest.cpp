@@ -37,8 +37,8 @@ TEST_F(LoadingPictureTest, LogoAndTextTakeTurns)
         float narrowest, widest; ///< of what is to be seen
     } cases[] = {
         {1, 255, true, 0, 0},          {40, 255, true, 0.45f, 0.6f}, // the logo
-        {120, 255, true, 0.05f, 0.2f},                              // the text
-        {200, 255, true, 0.45f, 0.6f},  {40, 0, true, 0, 0},         {120, 0, true, 0, 0},
+        {120, 255, true, 0.05f, 0.2f},                               // the text
+        {200, 255, true, 0.45f, 0.6f}, {40, 0, true, 0, 0},          {120, 0, true, 0, 0},
         {40, 255, false, 0, 0},        {120, 255, false, 0, 0},
     };
     for (const bool wide : {false, true})

@@ -134,3 +134,25 @@ TEST(PaletteTest, Colours)
             EXPECT_EQ(PaletteColor(nearestRow, nearestColumn), PaletteColor(row, column));
         }
 }
+
+TEST_F(ShapesTest, PaletteFramesTheChosenCell)
+{
+    constexpr int row = 5, column = 9;
+    constexpr float size = 0.64f, cell = size / PaletteColumns;
+    const Point2 corner{0.1f, 0.1f};
+    DrawUi([&] { DrawColorPalette(corner, size, row, column); });
+
+    const auto centre = [&](int r, int c)
+    { return At(corner.x + (float(c) + 0.5f) * cell, corner.y + (float(r) + 0.5f) * cell); };
+    for (const auto& [r, c] : {std::pair(0, 0), {2, 3}, {row, column}, {9, 14}, {9, 15}})
+    {
+        const Colour wanted = PaletteColor(r, c);
+        EXPECT_TRUE(ColoursAgree(centre(r, c), PackColour(wanted.red, wanted.green, wanted.blue, 0), 2))
+            << r << ", " << c;
+    }
+    const float left = corner.x + column * cell, middle = corner.y + (row + 0.5f) * cell;
+    const Colour inside = PaletteColor(row, column);
+    EXPECT_FALSE(
+        ColoursAgree(At(left + 0.001f, middle), PackColour(inside.red, inside.green, inside.blue, 0), 20))
+        << "the frame lies on the cell's edge";
+}

@@ -97,3 +97,15 @@ TEST_F(SpritesTest, DrawsOfAnotherModeAreDroppedWhileItIsLocked)
         });
     EXPECT_EQ(Seen(), Quarters{});
 }
+
+TEST_F(SpritesTest, SheetsShowOneFrame)
+{
+    TextureAtlas sheet;
+    sheet.texture = std::move(picture);
+    sheet.frames = {{}, {.left = 0.5f, .top = 0, .right = 1, .bottom = 1}}; // the second: green over white
+    DrawUi([&] { DrawSheetSprite(sheet, 1, box); });
+    EXPECT_EQ(Seen(), (Quarters{green, green, white, white}));
+    const Point2 centre = (box.min + box.max) * 0.5f;
+    DrawUi([&] { DrawRotatedSheetSprite(sheet, 1, box, centre, std::numbers::pi_v<float>); });
+    EXPECT_EQ(Seen(), (Quarters{white, white, green, green}));
+}

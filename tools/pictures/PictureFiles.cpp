@@ -5,6 +5,8 @@
 #include "SolidPicture.h"
 #include "Xml.h"
 #include "common/TextureWriter.h"
+#include "core/Language.h"
+#include "core/Strings.h"
 
 #include <algorithm>
 
@@ -94,9 +96,6 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
 
 static void MakeFiles(const Drawing& drawing, std::string name, const std::filesystem::path& target)
 {
-    constexpr std::pair<const char*, const char*> languages[] = {{"english", "en"}, {"french", "fr"},
-                                                                 {"german", "de"},  {"italian", "it"},
-                                                                 {"spanish", "es"}, {"japanese", "ja"}};
     constexpr std::string_view mark = "LANGUAGE";
 
     if (name.ends_with(".title"))
@@ -108,8 +107,12 @@ static void MakeFiles(const Drawing& drawing, std::string name, const std::files
     const size_t place = name.find(mark);
     if (place == std::string::npos)
         return MakeTexture(drawing, target / name, "en");
-    for (const auto& [word, code] : languages)
-        MakeTexture(drawing, target / std::string(name).replace(place, mark.size(), word), code);
+    for (const Language& language : AllLanguages())
+    {
+        std::string word = language.name;
+        Utf8ToLowerInPlace({word.data(), word.size() + 1});
+        MakeTexture(drawing, target / std::string(name).replace(place, mark.size(), word), language.code);
+    }
 }
 
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,

@@ -11,8 +11,11 @@
 #include "core/Log.h"
 #include "core/Scripts.h"
 
+#include <algorithm>
 #include <iostream>
 #include <iterator>
+#include <regex>
+#include <sstream>
 
 namespace fs = std::filesystem;
 
@@ -42,6 +45,21 @@ static std::string MakeTextTable(const TextList& texts)
     return table.append("} ");
 }
 
+/// Stops at a "text.NAME" that no list of texts has: to Lua it would be nothing, and to the player an empty place.
+static void CheckTextNames(const fs::path& source, const std::string& script, const TextList& texts)
+{
+    static const std::regex use(R"((^|[^\w.])text\.(\w+))");
+    std::istringstream lines(script);
+    std::string line;
+    for (int number = 1; std::getline(lines, line); ++number)
+    {
+        line.resize(std::min(line.size(), line.find("--"))); // a comment
+        for (std::sregex_iterator found(line.begin(), line.end(), use), end; found != end; ++found)
+            if (!texts.contains((*found)[2]))
+                StopAt(source, number, "assets/texts/ has no text \"" + found->str(2) + "\"");
+    }
+}
+
 int main(int argc, char** argv)
 {
     if (argc != 4)
@@ -56,12 +74,14 @@ int main(int argc, char** argv)
     for (const Language& language : AllLanguages())
     {
         bool good = true;
-        const std::string textTable = MakeTextTable(ReadTexts(texts, language.name));
+        const TextList textList = ReadTexts(texts, language.name);
+        const std::string textTable = MakeTextTable(textList);
         for (const fs::directory_entry& entry : fs::directory_iterator(sources))
         {
             if (entry.path().extension() != ".lua")
                 continue;
             std::string script = ReadFile(entry.path());
+            CheckTextNames(entry.path(), script, textList);
             if (script.find("text.") != script.npos || script.find("text[") != script.npos)
                 script.insert(0, textTable);
             good = ScriptState().Run(script, entry.path().c_str()) && good;
