@@ -32,7 +32,7 @@ int main()
     for (size_t i = 0; i < starts.size(); ++i)
         late.push_back(double(starts[i] - (origin + int64_t(i) * step)) * 1000 / platform::TicksPerSecond);
     std::sort(late.begin(), late.end());
-    std::printf("steps late by: median %.3f ms, 99 of 100 below %.3f ms, worst %.3f ms\n", late[late.size() / 2],
-                late[late.size() * 99 / 100], late.back());
+    std::printf("steps late by: median %.3f ms, 99 of 100 below %.3f ms, worst %.3f ms\n",
+                late[late.size() / 2], late[late.size() * 99 / 100], late.back());
     std::printf("processor time while waiting: %.1f %% of one core\n", busyShare * 100);
 }

@@ -4,7 +4,7 @@ packages=(
     g++ cmake ninja-build ccache lld pkg-config
     libsdl2-dev libepoxy-dev liblua5.1-0-dev libogg-dev libvorbis-dev libtheora-dev libfreetype-dev
     libgl1-mesa-dri libegl1 libgl1
-    libgtest-dev libbenchmark-dev libsquish-dev
+    libmeshoptimizer-dev libgtest-dev libbenchmark-dev libsquish-dev
 )
 
 install_packages()

@@ -13,9 +13,9 @@ bikes = {}
 -- Where the race number stands on the picture of a bike: front, left and right. Texels of the full picture, quarter
 -- turns, and 1 for a mirrored number.
 local numbers = {
-    { x = 256, y = 72, rot = 0, flip = 0 },
-    { x = 96, y = 400, rot = 0, flip = 0 },
-    { x = 416, y = 400, rot = 0, flip = 0 },
+    { x = 794, y = 384, rot = 0, flip = 0 },
+    { x = 420, y = 294, rot = 0, flip = 0 },
+    { x = 604, y = 806, rot = 0, flip = 0 },
 }
 
 local designs = { { name = "Factory" }, { name = "Stripe" }, { name = "Split" } }

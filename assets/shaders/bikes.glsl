@@ -2,72 +2,133 @@
 // mirrors (w), 2 the ambient and 3 the direct light of the place.
 //
 // Textures: 0 livery, 1 the light on the track, 2 what is mirrored, 3 damage or a normal map.
+//
+// A vertex colour is how much of the sky a place sees, half being all of it. Its alpha is the material: from 1 down to
+// a half lacquer that is less and less smooth, from there down to 0 metal.
+
+struct Surface
+{
+    vec3 normal, view; // as the viewer sees them: to the side, up, away
+    float facing;      // 1 towards the viewer, 0 edge on
+    float sunny;       // the same towards the sun
+    float glint;       // between the sun and its mirror image
+    float open;        // how much of the sky is seen
+    float smoothness;
+    bool metal;
+};
+
+Surface Look()
+{
+    Surface s;
+    float across = length(place[2].xyz), far = length(place[3].xyz);
+    s.normal = place[2].xyz / across;
+    s.view = place[3].xyz / far;
+    s.facing = max(dot(s.normal, s.view), 0.0);
+    s.sunny = place[0].z / across;
+    s.glint = 2.0 * dot(s.normal, s.view) * s.sunny - place[0].w / far;
+    s.open = min(dot(colour[0].rgb, vec3(0.333)) * c[31].x, 1.0);
+    s.metal = colour[0].a < 0.499;
+    s.smoothness = s.metal ? colour[0].a * 2.0 : colour[0].a * 2.0 - 1.0;
+    return s;
+}
+
+// Light adds up as squares: so does the eye, and so pictures are stored.
 
 // Light of the place, by its register. It comes doubled when vertex colours do.
 vec3 Light(int which)
 {
-    return c[which].rgb * c[31].x * 0.5;
+    vec3 light = c[which].rgb * c[31].x * 0.5;
+    return light * light;
 }
 
-vec4 Livery()
+// The sky, the road that throws the sun back, and the sun, which finds no way into deep corners.
+vec3 Daylight(Surface s, float sunny)
 {
+    float up = s.normal.y * 0.5 + 0.5;
+    vec3 sky = Light(2) * (0.25 + 0.95 * up), road = Light(3) * 0.10 * (1.0 - up);
+    return (sky + road) * s.open + Light(3) * max(sunny, 0.0) * smoothstep(0.2, 0.6, s.open);
+}
+
+vec3 Mirror(Surface s)
+{
+    vec3 seen = reflect(-s.view, s.normal);
+    vec3 there = texture(stage2, vec2(0.5 + 0.5 * seen.x, 0.5 - 0.5 * seen.y), (1.0 - s.smoothness) * 6.0).rgb;
+    return there * there;
+}
+
+float Fresnel(Surface s)
+{
+    float edge = 2.0 * colour[1].z * pow(1.0 - s.facing, 2.0 * place[3].w);
+    return clamp(0.8 * place[2].w + edge, 0.0, 1.0) * colour[1].w;
+}
+
+vec3 Sun(Surface s)
+{
+    float size = exp2(3.0 + 7.0 * s.smoothness);
+    return Light(3) * c[0].rgb * pow(max(s.glint, 0.0), size) * smoothstep(0.2, 0.6, s.open) * size * 0.06;
+}
+
+vec4 Livery(bool mirrors)
+{
+    Surface s = Look();
     vec4 texel = texture(stage0, place[0].xy);
-    vec3 light = Tint() * texture(stage1, place[1].xy).rgb * 2.0;
-    return vec4(texel.rgb * light + c[0].rgb * colour[1].rgb * Light(3), texel.a * c[1].z);
-}
-
-vec3 Mirror()
-{
-    return texture(stage2, place[2].xy).rgb * c[1].w * colour[1].a;
+    vec3 own = texel.rgb * texel.rgb;
+    vec3 light = own * Daylight(s, s.sunny) * texture(stage1, place[1].xy).rgb * 2.0;
+    vec3 gloss = Sun(s);
+    if (mirrors)
+        gloss += Mirror(s) * c[1].w * s.open * s.smoothness * (s.metal ? 1.0 : Fresnel(s));
+    if (s.metal)
+        return vec4(sqrt(light * 0.30 + own * gloss * 1.9), c[1].z);
+    return vec4(sqrt(light + gloss), c[1].z);
 }
 
 vec4 tex_rad()
 {
-    return Livery();
+    return Livery(false);
 }
 
 vec4 tex_rad_shine()
 {
-    vec4 paint = Livery();
-    return vec4(paint.rgb + Mirror(), paint.a);
+    return Livery(true);
 }
 
 vec4 tex_rad_shine_damage()
 {
-    vec4 paint = Livery(), damage = texture(stage3, place[3].xy);
-    vec3 scratched = damage.rgb * Tint();
-    return vec4(mix(paint.rgb + Mirror(), scratched, damage.a), paint.a);
+    vec4 paint = Livery(true), damage = texture(stage3, place[0].xy);
+    return vec4(mix(paint.rgb, damage.rgb * Tint(), damage.a), paint.a);
 }
 
 // Leather: light falls on the folds of the normal map.
 vec4 tex_normal_map()
 {
+    Surface s = Look();
     vec4 texel = texture(stage0, place[0].xy);
-    vec3 bump = texture(stage3, place[3].xy).xyz * 2.0 - 1.0;
-    float up = sqrt(clamp(1.0 - dot(place[3].zw, place[3].zw), 0.0, 1.0));
-    float facing = max(dot(bump, vec3(place[3].zw, up)), 0.0);
-    return vec4(texel.rgb * (Light(2) + Light(3) * facing), texel.a * c[1].z);
+    vec3 bump = texture(stage3, place[0].xy).xyz * 2.0 - 1.0;
+    float sunny = dot(bump, vec3(place[1].zw, s.sunny));
+    s.glint += 0.4 * s.facing * (sunny - s.sunny); // the folds break the glint, or it would run along whole limbs
+    return vec4(sqrt(texel.rgb * texel.rgb * Daylight(s, sunny) + Sun(s) * 0.4), texel.a * c[1].z);
 }
 
 // A ghost is light without a body.
 vec4 tex_ghost()
 {
+    Surface s = Look();
     vec4 texel = texture(stage0, place[0].xy);
-    vec3 rim = texture(stage2, place[2].xy).rgb * colour[1].a;
-    return vec4(mix(vec3(dot(texel.rgb, vec3(0.333))), texel.rgb, 0.5) + rim, texel.a * c[1].z);
+    return vec4(mix(vec3(dot(texel.rgb, vec3(0.333))), texel.rgb, 0.5) + sqrt(Mirror(s) * Fresnel(s)), texel.a * c[1].z);
 }
 
-// One sees through the screen, and the sky in it.
+// One sees through the screen, and the sky in it, from both sides.
 vec4 windscreen()
 {
+    Surface s = Look();
+    s.facing = abs(dot(s.normal, s.view));
     vec4 tint = texture(stage0, place[0].xy);
-    vec3 mirrored = texture(stage2, place[2].xy).rgb;
-    float strength = clamp(colour[1].a * c[1].w, 0.0, 1.0);
-    return vec4(mix(tint.rgb * Tint(), mirrored, strength), max(tint.a, strength) * c[1].z);
+    float strength = clamp(sqrt(Fresnel(s)) * c[1].w, 0.0, 1.0);
+    return vec4(mix(tint.rgb * Tint(), sqrt(Mirror(s)), strength), max(tint.a, strength) * c[1].z);
 }
 
 vec4 windscreen_reflection()
 {
     vec4 glass = windscreen();
-    return vec4(glass.rgb + c[0].rgb * colour[1].rgb, glass.a);
+    return vec4(glass.rgb + sqrt(Sun(Look())), glass.a);
 }

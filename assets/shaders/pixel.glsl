@@ -1,8 +1,10 @@
 // Pixel programs, put together from stages: each texture of a draw has an operation, and each operation is one
 // function below. A program that needs more than its stages has a function of its own name in screen.glsl,
-// bikes.glsl or water.glsl.
+// bikes.glsl, particles.glsl or water.glsl.
 //
 // `below` is what the stages before have made. Grey 0.5 in a vertex colour is neutral.
+
+vec3 onTop = vec3(0.0); // light that the stages behind neither dim nor hide
 
 vec3 Tint()
 {
@@ -88,19 +90,41 @@ vec4 Glass(vec4 below, sampler2D picture, vec4 at)
     return vec4(mix(below.rgb, mirrored, 0.35), below.a);
 }
 
-// 0e: the wet road. The mirrored scene shows where the road is smooth, that is dark, and shakes with its grain.
+// Soft spots, about one in each unit, from 0 to 1.
+float Spots(vec2 at)
+{
+    vec2 corner = floor(at), inside = at - corner, soft = inside * inside * (3.0 - 2.0 * inside);
+    vec4 chance = fract(sin(vec4(0.0, 1.0, 57.0, 58.0) + corner.x + corner.y * 57.0) * 4375.85);
+    return mix(mix(chance.x, chance.y, soft.x), mix(chance.z, chance.w, soft.x), soft.y);
+}
+
+// 0e: the wet road. Place 0 also holds where on the ground it is (zw), place 1 how far the viewer is above it (z). Water
+// stands in the hollows and mirrors like glass; elsewhere the grain draws lights out towards the viewer.
 vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
 {
-    float grain = dot(below.rgb, vec3(0.333));
-    vec2 there = at.xy / at.w + (grain - 0.3) * vec2(0.01, 0.04);
-    float smoothness = clamp(0.75 - grain, 0.15, 0.6);
-    return vec4(below.rgb * (1.0 - 0.35 * smoothness) + texture(mirror, there).rgb * smoothness, below.a);
+    vec2 ground = place[0].zw;
+    float hollow = Spots(ground * 0.13) * 0.65 + Spots(ground * 0.47) * 0.35;
+    float grain = dot(below.rgb, vec3(0.333)), smoothness = smoothstep(0.5, 0.75, hollow);
+    float facing = clamp(at.z * gl_FragCoord.w, 0.0, 1.0), edge = 1.0 - facing;
+
+    vec2 there = at.xy / at.w + (grain - 0.3) * vec2(0.012, 0.03) * (1.0 - smoothness);
+    float drawn = mix(0.05, 0.004, smoothness);
+    vec3 seen = texture(mirror, there).rgb * 0.3;
+    for (int i = 1; i <= 4; ++i)
+        seen += texture(mirror, there + vec2(0.0, drawn * float(i * i) * 0.3)).rgb * 0.1 +
+                texture(mirror, there - vec2(0.0, drawn * float(i * i) * 0.2)).rgb * 0.075;
+    seen *= 0.8 + dot(seen, vec3(0.5)); // lamps are brighter than any picture of them
+    onTop = seen * mix(0.45, 0.8, smoothness) * (0.12 + 0.88 * edge * edge * edge * edge);
+    return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
 
 // 0f: the dry road against the light.
 vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
 {
-    return vec4(below.rgb + Look(sky, at).rgb * colour[1].rgb * 0.35, below.a);
+    vec3 seen = normalize(at.xyz);
+    float glance = pow(1.0 - abs(seen.y), 4.0);
+    vec2 there = vec2(0.5 + 0.5 * seen.x, 0.5 - 0.5 * abs(seen.y));
+    return vec4(below.rgb + texture(sky, there).rgb * glance * 0.35, below.a);
 }
 
 // 10, 16, 19 and 1c: as it is, whatever the light.

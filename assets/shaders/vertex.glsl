@@ -109,18 +109,18 @@ void Wet()
 {
     Gouraud();
     PlaceAround(1);
-    place[1] = vec4(position.w + position.x, position.w + position.y, 0.0, 2.0 * position.w);
+    place[0].zw = point.xz;
+    place[1] = vec4(position.w + position.x, position.w + position.y, camera.y - point.y, 2.0 * position.w);
 }
 
-// A dry road that shines against the light. Texture 1 is the sky.
+// A dry road that shines against the light. Texture 1 is the sky; its place is the way from the viewer: sideways, up
+// and ahead, all of which change evenly over a triangle however large it is.
 void Sunny()
 {
     Gouraud();
     PlaceAround(1);
-    vec3 seen = normalize(point - camera);
-    float glance = pow(1.0 - abs(seen.y), 4.0);
-    place[1] = vec4(0.5 + 0.5 * dot(seen, sideways), 0.5 - 0.5 * abs(seen.y), 0.0, 1.0);
-    colour[1] = vec4(glance);
+    vec3 way = point - camera;
+    place[1] = vec4(dot(way, sideways), way.y, dot(way, vec3(-sideways.z, 0.0, sideways.x)), 1.0);
 }
 
 // Windows. Texture 1 is what they mirror.
@@ -172,19 +172,33 @@ void Specular()
 // ---- Bikes and riders ----------------------------------------------------------------------------------------
 // Texture 0 is the livery, 1 the light on the track, 2 what the paint mirrors, 3 a normal map or damage.
 
+// A direction as the viewer sees it: to the side, upwards, and level away from him.
+vec3 Seen(vec3 direction)
+{
+    return vec3(dot(direction, objectSide), dot(direction, objectUp), dot(direction, cross(objectSide, objectUp)));
+}
+
+// What the pixel programs do (bikes.glsl), for machines without them.
+vec3 Daylight(vec3 normal)
+{
+    float open = min(dot(inColour.rgb, vec3(0.333)) * 2.0, 1.0), up = dot(normal, objectUp) * 0.5 + 0.5;
+    vec3 sky = ambient * ambient * (0.25 + 0.95 * up), sun = diffuse * diffuse;
+    float sunny = max(dot(normal, lightDirection), 0.0) * smoothstep(0.2, 0.6, open);
+    return sqrt((sky + sun * 0.10 * (1.0 - up)) * open + sun * sunny);
+}
+
+// Light falls on paint pixel by pixel, so everything that it depends on goes along.
 void Painted(vec3 normal, vec3 tangent)
 {
-    vec3 halfway = normalize(normalize(eye - point) + lightDirection);
-    float shade = 0.85 - 0.15 * dot(normal, down); // less light comes from the road than from the sky
-    colour[0] = vec4(Light(normal) * shade * inColour.rgb * 2.0, inColour.a);
-    colour[1] = vec4(vec3(pow(max(dot(normal, halfway), 0.0), 24.0)), Fresnel(normal) * environmentLevel);
+    vec3 way = eye - point;
+    colour[0] = stages > 1 ? inColour : vec4(Daylight(normal) * 0.5, 1.0);
+    colour[1] = vec4(0.0, 0.0, fresnelScale * 0.5, environmentLevel);
 
-    place[0] = vec4(inTexture[0].xy, 0.0, 1.0);
-    place[1] = vec4(dot(lightMapU, vec4(point, 1.0)), dot(lightMapV, vec4(point, 1.0)), 0.0, 1.0);
-    place[2] = Mirrored(normal);
-    // The light as the surface sees it, for the normal map: along the tangent, across it, and straight up.
-    vec3 across = cross(normal, tangent);
-    place[3] = vec4(inTexture[0].xy, dot(lightDirection, tangent), dot(lightDirection, across));
+    place[0] = vec4(inTexture[0].xy, dot(normal, lightDirection), dot(way, lightDirection));
+    place[1] = vec4(dot(lightMapU, vec4(point, 1.0)), dot(lightMapV, vec4(point, 1.0)),
+                    dot(lightDirection, tangent), dot(lightDirection, cross(normal, tangent)));
+    place[2] = vec4(Seen(normal), fresnelBias);
+    place[3] = vec4(Seen(way), fresnelPower);
 }
 
 void Bike()
@@ -259,21 +273,90 @@ float AtAge(vec4 curve, float age, float chance)
     return curve.w + age * (curve.x + age * curve.y) + curve.z * chance;
 }
 
-// Born at inPosition with the velocity inNormal; the card works out the rest of their lives.
+// Where a particle is at an age: born at inPosition with the velocity inNormal.
+vec3 Flight(float age, float chance)
+{
+    return inPosition.xyz + inNormal * AtAge(c[30], age, chance) + c[32].xyz * AtAge(c[31], age, chance);
+}
+
+vec2 Turned(vec2 corner, vec2 direction)
+{
+    return vec2(corner.x * direction.x - corner.y * direction.y, corner.x * direction.y + corner.y * direction.x);
+}
+
+// How light from a direction (to the right, up, towards the viewer) is made up of the three in a cloud's texture.
+vec3 FromThreeSides(vec3 light)
+{
+    vec3 parts = vec3(dot(light, vec3(0.8165, 0.0, 0.5774)), dot(light, vec3(-0.4082, 0.7071, 0.5774)),
+                      dot(light, vec3(-0.4082, -0.7071, 0.5774)));
+    parts = max(parts, 0.0);
+    return parts * parts;
+}
+
+// A square that faces the viewer, drawn out along its way. Its texture has four pictures. Register 38: how many ticks of
+// flight are seen at once, how deep the ground fades it, and whether it is a cloud, on which light falls.
 void Particles()
 {
     float age = c[29].x - inBlendWeight.x, chance = inColour.a;
-    Stand(inPosition.xyz + inNormal * AtAge(c[30], age, chance) + c[32].xyz * AtAge(c[31], age, chance));
+    Stand(Flight(age, chance));
     colour[0].rgb = inColour.rgb + c[33].rgb * age;
     colour[0].a = clamp(AtAge(c[34], age, chance), 0.0, 1.0) * clamp(AtAge(c[35], age, chance), 0.0, 1.0);
-    pointSize = clamp(AtAge(c[36], age, chance) / max(position.w, 0.01), 0.0, c[37].x);
+    colour[0].a = max(colour[0].a - 0.03, 0.0) * 1.03; // what nobody sees covers most of the picture
+    pointSize = 0.0;
+    if (colour[0].a == 0.0)
+        return;
+
+    float size = clamp(AtAge(c[36], age, chance) * (0.75 + 0.5 * chance) / max(position.w, 0.01), 0.0, c[37].x);
+    vec2 corner = vec2(gl_VertexID & 1, 1 - (gl_VertexID >> 1)) * 2.0 - 1.0;
+    float luck = fract(chance * 31.875), angle = 6.2832 * luck + (luck - 0.5) * 0.02 * age;
+    vec2 turn = vec2(cos(angle), sin(angle)), offset = Turned(corner, turn) * size;
+
+    vec4 before = ToScreen(vec4(Flight(max(age - c[38].x, 0.0), chance), 1.0));
+    vec2 way = (position.xy / position.w - before.xy / max(before.w, 0.01)) / screen.zw * 0.5;
+    float far = length(way);
+    if (c[38].x > 0.0 && far > 0.01)
+        offset += way / far * dot(offset, way / far) * min(far / max(size, 1.0), 40.0);
+    position.xy += offset * screen.zw * position.w;
+
+    vec2 picture = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 0.98 + 0.01;
+    picture += vec2(mod(floor(chance * 255.5), 2.0), mod(floor(chance * 127.75), 2.0));
+    float metre = screen.w * position.w / length(transform(1).xyz); // for each pixel
+    float soft = min(c[38].y, size * metre * 0.7);
+    place[1] = vec4(picture * 0.5, (point.y - inPosition.y + offset.y * metre) / max(soft, 0.001), c[38].z);
+
+    vec3 towards = normalize(eye - point);
+    vec3 sun = vec3(Turned(vec2(dot(lightDirection, objectSide), lightDirection.y), vec2(turn.x, -turn.y)),
+                    dot(lightDirection, towards));
+    place[2] = vec4(FromThreeSides(sun), max(-sun.z, 0.0));
+    place[3] = vec4(FromThreeSides(vec3(Turned(vec2(0.0, 0.8), vec2(turn.x, -turn.y)), 0.6)), 0.0);
+}
+
+// A drop somewhere in a cell around the viewer, drawn out by its way in a tick. Registers 29 to 31: how far drops and
+// viewer have moved in the cell, and its size; that way, and the light; the viewer.
+void Rain()
+{
+    vec3 inCell = fract(inPosition.xyz + c[29].xyz + 0.5) - 0.5;
+    vec3 place = c[31].xyz + inCell * c[29].w;
+    vec4 head = ToScreen(vec4(place, 1.0)), tail = ToScreen(vec4(place - c[30].xyz, 1.0));
+    bool isTail = gl_VertexID > 1;
+    position = isTail ? tail : head;
+    if (min(head.w, tail.w) < 0.4)
+        position = vec4(0.0, 0.0, -1.0, 1.0);
+
+    vec2 along = (head.xy / head.w - tail.xy / tail.w) / screen.zw;
+    float pixels = 0.003 / (position.w * screen.w), least = 0.0014 / screen.w; // half the width of a drop
+    vec2 across = vec2(-along.y, along.x) / max(length(along), 0.001) * max(pixels, least);
+    position.xy += across * screen.zw * position.w * (float(gl_VertexID & 1) * 2.0 - 1.0);
+    float near = smoothstep(0.4, 1.2, head.w) * smoothstep(1.0, 0.5, length(inCell) * 2.0);
+    colour[0] = vec4(vec3(0.8, 0.86, 0.92) * c[30].w, near * min(pixels / least, 1.0) * (isTail ? 0.0 : 0.42));
+    pointSize = 0.0;
 }
 
 // The ribbon of spray behind a wheel: it grows wider along inNormal and fades.
 void WaterTrail()
 {
     float age = max(c[41].x - inTexture[0].x, 0.0);
-    Stand(inPosition.xyz + inNormal * (c[41].z + c[41].y * sqrt(age)));
+    Stand(inPosition.xyz + inNormal * (c[41].z * 0.7 + c[41].y * 0.08 * sqrt(age)));
     float strength = clamp(age * c[40].y, 0.0, 1.0) * clamp(1.0 - age * c[40].x, 0.0, 1.0);
     colour[0] = vec4(c[40].zzz, c[40].w * strength * inBlendWeight.x);
     place[0] = vec4(inTexture[1].x, inTexture[0].x, 0.0, 1.0);
@@ -298,11 +381,10 @@ void Water()
 {
     vec4 at = vec4(inPosition.xyz, 1.0);
     Stand(vec3(dot(c[37], at), dot(c[38], at), dot(c[39], at)));
-    vec3 seen = normalize(point - eye);
-    float glint = max(dot(reflect(seen, vec3(0.0, 1.0, 0.0)), normalize(lightDirection)), 0.0);
     colour[0] = vec4(vec3(neutral), inTexture[0].x);
-    colour[1] = vec4(vec3(pow(glint, c[30].x)), abs(seen.y));
-    place[0] = vec4(point.xz * c[33].xy, 0.0, 1.0);
-    place[1] = vec4(point.xz * c[34].xy, 0.0, 1.0);
+    colour[1] = vec4(normalize(lightDirection) * 0.5 + 0.5, 0.0);
+    place[0] = vec4(point.xz * c[33].xy, objectSide.xz);
+    place[1] = vec4(point.xz * c[34].xy, scroll(1));
     place[2] = vec4(position.xy * c[21].xy + position.w * c[21].zw, 0.0, position.w);
+    place[3] = vec4(point - eye, 0.0);
 }

@@ -6,6 +6,7 @@
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
+#include "view/FrameSkipper.h"
 
 static BoolTweakVariable runGo{"run/go", true};
 static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps still to run while run/go is off
@@ -62,5 +63,8 @@ void FrameTick()
     globalRandomState += int64_t(StepCounter);
     platform::SleepUntil(nextStepTime + 1);
     RunDueSteps(platform::Ticks());
+    const int32_t drawnBefore = FrameCounter;
     BeginRenderFrame(!runGo);
+    if (FrameCounter != drawnBefore)
+        FxAmortizer::Instance().CountFrame();
 }

@@ -143,6 +143,7 @@ void InitGame(const std::string& programFolder)
     // From here on memory belongs to the running mode and goes with it.
     BeginHeapScope(GetGlobalHeap());
     InstallLoadingState();
+    frontendMode = splashMode;
     RestartFrameSchedule(platform::Ticks());
     EnterFirstMode();
 }

@@ -8,6 +8,7 @@ bool ActiveFlag = true;
 void (*SetActive)(bool active) = [](bool active) { ActiveFlag = active; };
 
 void (*EnterLoadingState)(const MainMode& mode) = nullptr;
+MainMode frontendMode, raceMode;
 
 int32_t StepCounter = 0;
 int32_t FrameCounter = 0;

@@ -43,6 +43,8 @@ struct MainMode
 };
 /// Leaves the running mode by way of the loading screen (src/app/). Everything that it made with NewInScope ends.
 extern void (*EnterLoadingState)(const MainMode& mode);
+/// The modes that lead to each other; src/app/ fills them in.
+extern MainMode frontendMode, raceMode;
 
 uint32_t GetGameStateFlags();
 /// The word before its last change.

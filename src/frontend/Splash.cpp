@@ -128,7 +128,7 @@ void DrawTimedCaption()
     PrintTextAt({0.5f, 0.65f}, TextStyle(size), text, AlignCentre);
 }
 
-const MainMode frontendMode{[] { BeginCard(0); }, UpdateSplash, DrawSplash, InFrontend};
+const MainMode splashMode{[] { BeginCard(0); }, UpdateSplash, DrawSplash, InFrontend};
 
 void EnterSplashSequence(bool whole)
 {

@@ -6,8 +6,8 @@ struct MainMode;
 
 /// Starts the cards from the first one, or with the game's logo alone.
 void EnterSplashSequence(bool whole);
-/// Where the cards lead to. There are no menus yet: it is the cards once more.
-extern const MainMode frontendMode;
+/// The cards once more: where they lead to as long as there are no menus.
+extern const MainMode splashMode;
 
 /// The blinking line that asks for a button.
 void DrawTimedCaption();

@@ -1,7 +1,7 @@
 #include "physics/Contacts.h"
 
 #include "physics/Body.h"
-#include "physics/Wheel.h"
+#include "physics/bike/Wheel.h"
 
 #include <array>
 

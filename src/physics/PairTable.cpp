@@ -1,11 +1,11 @@
 // Which shapes meet, and how.
 
-#include "physics/CollSkinGPBike.h"
 #include "physics/CollisionMesh.h"
 #include "physics/ConvexSkin.h"
 #include "physics/ObjectSkin.h"
 #include "physics/RiderSkin.h"
 #include "physics/SkinTests.h"
+#include "physics/bike/CollSkinGPBike.h"
 
 #include <array>
 

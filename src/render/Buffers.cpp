@@ -87,6 +87,26 @@ SingleBuffer::Range SingleBuffer::Send()
     return range;
 }
 
+// Keeping
+
+BackedBuffer::BackedBuffer(platform::Buffer::Use use, int capacity, int elementSize)
+    : BaseBuffer(use, capacity, elementSize), memory(size_t(capacity) * elementSize)
+{
+}
+
+void BackedBuffer::Restore()
+{
+    BaseBuffer::Restore();
+    Upload(0, capacity);
+}
+
+void BackedBuffer::Upload(int first, int count)
+{
+    if (count > 0)
+        device.Write({memory.data() + size_t(first) * elementSize, size_t(count) * elementSize},
+                     size_t(first) * elementSize, platform::BufferWrite::Append);
+}
+
 // Draws
 
 void SetStreams(const platform::Buffer& vertices, int stride, const platform::Buffer* indices)

@@ -60,6 +60,27 @@ private:
     int sent = 0;                  ///< elements below have been sent
 };
 
+/// Keeps a copy of its bytes in main memory. What was written stays on the card until it is written again,
+/// even when the device is lost: marks on the road, particles.
+class BackedBuffer : public BaseBuffer
+{
+public:
+    BackedBuffer(platform::Buffer::Use use, int capacity, int elementSize);
+
+    void Restore() override;
+
+    template <class Element>
+    Element& At(int number)
+    {
+        return reinterpret_cast<Element*>(memory.data())[number];
+    }
+    /// Sends elements that no draw already made reads.
+    void Upload(int first, int count);
+
+private:
+    std::vector<std::byte> memory;
+};
+
 // Draws. Textures, states and shaders are those of the last bind (TextureStages.h, Shaders.h).
 
 /// The buffers of the next draws. Indices may be null for draws without them.

@@ -7,7 +7,6 @@
 #include "platform/Window.h"
 #include "render/Batch.h"
 #include "render/Capabilities.h"
-#include "render/FrameSkipper.h"
 #include "render/PictureCheats.h"
 #include "render/PostEffects.h"
 #include "render/Screenshots.h"
@@ -410,5 +409,4 @@ void BeginRenderFrame(bool presentAtOnce)
     else
         DeviceFlags |= PresentPending;
     ++FrameCounter;
-    FxAmortizer::Instance().CountFrame();
 }

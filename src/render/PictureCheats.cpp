@@ -63,6 +63,13 @@ std::optional<PictureCheat> GetPictureCheat()
                         record->cheat == Cheat::Sketch ? cheatTextures.sketch : nullptr};
 }
 
+bool HidesWeather()
+{
+    return std::any_of(std::begin(records), std::end(records),
+                       [](const PictureCheatRecord& record)
+                       { return record.cheat != Cheat::Toon && renderCheats[record.cheat]; });
+}
+
 void SetPictureCheatConstants(TexturePoint topLeft, TexturePoint bottomRight, const Texture& scene)
 {
     const platform::SurfaceLayout& layout = scene.surface.Layout();

@@ -30,6 +30,8 @@ struct PictureCheat
 };
 /// By the cheat that is on.
 std::optional<PictureCheat> GetPictureCheat();
+/// Whether one is on that leaves no room for rain, sun and smoke; beside cartoons they are drawn.
+bool HidesWeather();
 /// For the view between two places of the scene's target.
 void SetPictureCheatConstants(TexturePoint topLeft, TexturePoint bottomRight, const Texture& scene);
 

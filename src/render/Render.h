@@ -14,13 +14,11 @@
 //     LightSetup.h       the light of the place where a bike stands, and what its paint mirrors
 //     PostEffects.h      the end of a frame: tints, motion blur, haze, bloom, film grain
 //     PictureCheats.h    cheats that redraw the picture
-//     DetailBlur.h       the grain of the road at speed; FrameSkipper.h spreads such work over frames
-//     RiderMarkers.h     names over bikes nearby
 //     VideoPlayer.h      full-screen videos
 //     Image.h, Filters.h pictures in main memory, and copies of them in other sizes and formats
 //     TextureFiles.h     what becomes of a texture file on this machine
 //     DisplaySettings.h  every "dx/", "vmode/", "display/texture/" and "lod/" setting; others are in
-//                        SceneSettings.h, BikeSettings.h and TrackSettings.h
+//                        SceneSettings.h and BikeSettings.h
 //
 // A draw: set the transforms, bind textures together with a render-state word and a shader code, draw, and
 // draw again while NextPass() says so.

@@ -299,6 +299,8 @@ static uint32_t GroupsOf(int code)
 {
     switch (code)
     {
+    case SHADER_WET:
+    case SHADER_WET + 1:
     case SHADER_SUNNY:
     case SHADER_SUNNY + 1:
     case SHADER_GLASS:
@@ -320,6 +322,7 @@ static uint32_t GroupsOf(int code)
         return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_SCALE;
     case SHADER_WATER:
     case SHADER_SEA_FLOOR:
+    case SHADER_PARTICLES:
         return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_TEXTURE;
     default:
         return CONSTANTS_MATRIX;
@@ -399,8 +402,6 @@ static void SelectPixelProgram(uint32_t key)
 
 void SelectPixelShader(uint32_t stageBytes)
 {
-    if ((stageBytes & 0x1F) == STAGE_POINT)
-        return SelectCombiner({});
     SelectPixelProgram(stageBytes | (nextDraw.state.fog ? STAGE_FOG : 0u));
 }
 

@@ -300,7 +300,7 @@ void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, u
     for (int stage = 0; stage < 4; ++stage)
         SetStageTexture(stage, table, stage);
     passes.count = 0;
-    if (dx.pixelShader || table.count == 0)
+    if (dx.pixelShader || table.count == 0 || (table.operations[0] & OperationMask) == STAGE_POINT)
         return SelectPixelShader(PackBytes(table.operations));
     passes = table;
     UnbindStage(2);

@@ -4,11 +4,11 @@
 
 #include "files/FolderChannel.h"
 #include "files/WrappingChannels.h"
-#include "physics/BikePhysics.h"
 #include "physics/CollisionFile.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
 #include "physics/Surfaces.h"
+#include "physics/bike/BikePhysics.h"
 
 #include <functional>
 #include <memory>

@@ -1,5 +1,5 @@
-#include "physics/Vehicle.h"
-#include "physics/Wheel.h"
+#include "physics/bike/Vehicle.h"
+#include "physics/bike/Wheel.h"
 
 #include <gtest/gtest.h>
 

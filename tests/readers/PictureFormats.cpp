@@ -8,12 +8,12 @@
 #include "files/Channels.h"
 #include "platform/Window.h"
 #include "render/Capabilities.h"
-#include "render/DetailBlur.h"
 #include "render/Device.h"
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/SourceTexture.h"
 #include "ui/Font.h"
+#include "view/DetailBlur.h"
 
 #include <cstdlib>
 

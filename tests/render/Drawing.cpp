@@ -271,7 +271,8 @@ TEST_F(Drawing, WhatVerticesLackIsNotReadFromTheirNeighbours)
     EXPECT_COLOUR(15, 5, 0xFFFFFF);
 }
 
-TEST_F(Drawing, PointsAreSquaresAroundTheirPlace)
+/// A particle shows one of four pictures, turned and enlarged by its luck, which is its alpha.
+TEST_F(Drawing, ParticlesLieAroundTheirPlace)
 {
     struct Particle
     {
@@ -279,25 +280,28 @@ TEST_F(Drawing, PointsAreSquaresAroundTheirPlace)
         uint32_t colour;
         float birth;
     };
-    const Particle particles[] = {{{10, 10, 0}, {}, 0xFF808080, 0}, {{0, 40, 0}, {}, 0xFF008000, 0}};
+    const Particle particles[] = {
+        {{10, 10, 0}, {}, 0xFF808080, 0}, {{30, 10, 0}, {}, 0x00808080, 0}, {{0, 40, 0}, {}, 0xFF008000, 0}};
     const platform::Buffer buffer = CreateDeviceVertexBuffer(std::as_bytes(std::span(particles)));
-    Texture quarters(MakePicture(2, {0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF}));
+    constexpr uint32_t red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF;
+    Texture quarters(MakePicture(4, {red, red, green, green, red, red, green, green, blue, blue, white, white,
+                                     blue, blue, white, white}));
     Draw(
         [&]
         {
-            const Vector4 life[] = {{},           {},           {},           {},           {},
-                                    {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 8}, {64, 0, 0, 0}};
+            const Vector4 life[] = {
+                {}, {}, {}, {}, {}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 8}, {64, 0, 0, 0}, {}};
             SetVertexConstants(29, life);
             Texture* const textures[] = {&quarters};
             SetStreams(buffer, sizeof(Particle), nullptr);
             BindDrawTextures(textures, STAGE_POINT | STAGE_VERTEX_ALPHA, DepthMode(1), SHADER_PARTICLES);
-            DrawPoints(0, 2);
+            DrawPoints(0, 3);
         });
-    EXPECT_COLOUR(7, 7, 0xFF0000);
-    EXPECT_COLOUR(13, 7, 0x00FF00);
-    EXPECT_COLOUR(7, 13, 0x0000FF);
-    EXPECT_COLOUR(13, 13, 0xFFFFFF);
-    EXPECT_COLOUR(5, 10, 0);
-    EXPECT_COLOUR(15, 10, 0);
-    EXPECT_COLOUR(3, 37, 0x00FF00) << "the half of a point whose middle lies on the edge";
+    EXPECT_COLOUR(12, 10, 0xFFFFFF);
+    EXPECT_COLOUR(10, 7, 0xFFFFFF);
+    EXPECT_COLOUR(18, 10, 0);
+    EXPECT_COLOUR(10, 2, 0);
+    EXPECT_GT(Pixel(29, 9) & 0xFF0000, 0x800000u) << "another luck, another picture";
+    EXPECT_LT(Pixel(29, 9) & 0x00FF00, 0x008000u);
+    EXPECT_COLOUR(3, 40, 0x00FF00) << "the half of one whose middle lies on the edge";
 }

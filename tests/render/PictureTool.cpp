@@ -43,6 +43,7 @@ protected:
         image.Create(header.width, header.height);
         const auto data = image.GetData();
         loader.Read(data.data(), data.size());
+        image.DecodeAllBlocks();
         return image;
     }
 };
@@ -85,6 +86,7 @@ TEST_F(PictureTool, PutsShapesAndColoursWhereTheyBelong)
         {"<rect width='16' height='16' fill='url(#bars)'/>", 13, 3, none},
         {"<rect width='16' height='16' clip-path='url(#left)'/>", 8, 3, none},
         {"<g filter='url(#moved)'><rect width='4' height='4'/></g>", 8, 3, black},
+        {"<g style='--red: #00f'><rect width='16' height='16' fill='var(--red)'/></g>", 8, 8, blue},
         {"<g transform='translate(8 8) rotate(90)'><rect width='4' height='8'/></g>", 1, 9, black},
         {"<rect width='16' height='16' fill='#f00'/><rect width='16' height='16' fill='#0f0' opacity='0.5'/>",
          8,
@@ -138,6 +140,45 @@ TEST_F(PictureTool, MakesAFileForEachLanguageAndEachQuarter)
     EXPECT_LT(Read("card.title1").GetPixel(9, 9).red, 5);
     EXPECT_GT(Read("card.title2").GetPixel(9, 9).red, 250);
     EXPECT_GT(Read("card.title3").GetPixel(9, 9).blue, 250);
+}
+
+TEST_F(PictureTool, BrightPartsOfAReliefStandOut)
+{
+    ASSERT_EQ(Make("folds.normals.svg", "<svg width='32' height='32'><rect width='32' height='32'/>"
+                                        "<rect x='8' y='8' width='16' height='16' fill='#fff'/></svg>"),
+              "");
+    const Image normals = Read("folds.tex");
+    EXPECT_NEAR(normals.GetPixel(16, 16).blue, 255, 1) << "level";
+    EXPECT_LT(normals.GetPixel(8, 16).red, 30) << "the left edge looks to the left";
+    EXPECT_GT(normals.GetPixel(23, 16).red, 226);
+    EXPECT_GT(normals.GetPixel(16, 8).green, 226) << "and the upper one up";
+    EXPECT_LT(normals.GetPixel(16, 23).green, 30);
+}
+
+TEST_F(PictureTool, DressesRidersInTheirTeamsColours)
+{
+    Write("riders.lua",
+          "riders = { ann = { team = 'north', number = 7 }, bob = { team = 'north', number = 12 } }");
+    Write("leathers/half.svg",
+          "<svg width='16' height='16'><rect width='16' height='16' fill='var(--first)'/>"
+          "<rect width='8' height='16' fill='var(--third)'/></svg>");
+    Write("helmets/round.svg",
+          "<svg width='16' height='16'><rect width='16' height='16' fill='var(--first)'/></svg>");
+    const std::string team = "riders riders.lua\nteam north half ff0000 00ff00 0000ff\n";
+    ASSERT_EQ(Make("a.outfits", team + " ann round 213\n bob round 123\n"), "");
+    EXPECT_GT(Read("textures/ann.tex").GetPixel(12, 8).red, 250);
+    EXPECT_GT(Read("textures/ann.tex").GetPixel(4, 8).blue, 250);
+    EXPECT_GT(Read("textures/ann_helmet.tex").GetPixel(8, 8).green, 250);
+    EXPECT_GT(Read("textures/bob_helmet.tex").GetPixel(8, 8).red, 250);
+
+    const std::pair<const char*, const char*> cases[] = {
+        {" ann round 123\n", ": bob of \"north\" has no clothes"},
+        {" eve round 123\n", ":3: \"north\" has no rider \"eve\""},
+        {" ann round 124\n", ":3: expected the order of a helmet's colours, such as 123"},
+        {"team south half f00 00ff00 0000ff\n", ":3: a colour has six digits, such as d3201f"},
+    };
+    for (const auto& [line, complaint] : cases)
+        EXPECT_EQ(Make("a.outfits", team + line), (base / "a.outfits").string() + complaint + "\n") << line;
 }
 
 TEST_F(PictureTool, SaysWhereADrawingIsWrong)

@@ -62,7 +62,7 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
             FlushBatch(SHADER_WET);
         });
     EXPECT_GT(Pixel(32, 5) & 0x00FF00, 0x004000u);
-    EXPECT_EQ(Pixel(32, 5) & 0x0000FF, 0u);
+    EXPECT_LT(Pixel(32, 5) & 0x0000FF, 0x08u);
     EXPECT_GT(Pixel(32, 60) & 0x0000FF, 0x40u);
-    EXPECT_EQ(Pixel(32, 60) & 0x00FF00, 0u);
+    EXPECT_LT(Pixel(32, 60) & 0x00FF00, 0x000800u);
 }

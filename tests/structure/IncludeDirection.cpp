@@ -7,42 +7,35 @@
 #include <map>
 #include <regex>
 #include <set>
+#include <sstream>
 #include <string>
 
 namespace fs = std::filesystem;
 
-static const std::map<std::string, std::set<std::string>> mayInclude = []
+/// For each folder those that it may include, as the table in CMakeLists.txt says.
+static std::map<std::string, std::set<std::string>> ReadHouse()
 {
     std::map<std::string, std::set<std::string>> below;
-    const auto folder = [&](const std::string& name, std::initializer_list<std::string> standsOn)
-    {
-        std::set<std::string> all = {name};
-        for (const std::string& other : standsOn)
-            all.insert(below.at(other).begin(), below.at(other).end());
-        below[name] = all;
-    };
-    folder("platform", {});
-    folder("core", {"platform"});
-    folder("files", {"core"});
-    folder("input", {"files"});
-    folder("render", {"files"});
-    folder("physics", {"files"});
-    folder("gamedata", {"files"});
-    folder("bike", {"physics", "gamedata", "render", "input"});
-    folder("race", {"bike"});
-    folder("view", {"race"});
-    folder("ui", {"render", "input", "gamedata"});
-    folder("hud", {"view", "ui"});
-    folder("sound", {"race"});
-    folder("net", {"race"});
-    folder("frontend", {"hud", "sound", "net"});
-    folder("app", {"frontend"});
-    folder("launcher", {"input"});
+    std::ifstream file("CMakeLists.txt");
+    const std::regex entry(R"re(^module\((.*)\))re");
+    std::smatch match;
+    for (std::string line; std::getline(file, line);)
+        if (std::regex_search(line, match, entry))
+        {
+            std::istringstream words(match[1]);
+            std::string name;
+            words >> name;
+            std::set<std::string> all = {name};
+            for (std::string other; words >> other;)
+                all.merge(std::set(below.at(other)));
+            below[name] = all;
+        }
     return below;
-}();
+}
 
 TEST(Structure, IncludesNeverGoUp)
 {
+    const auto mayInclude = ReadHouse();
     const std::regex include(R"re(^\s*#include "([a-z]+)/)re");
     int checked = 0;
     for (const auto& entry : fs::recursive_directory_iterator("src"))

@@ -1,4 +1,4 @@
-// Links: physics
+// Links: physics common
 // Writes the shapes that the physics reads, from texts that a person edits. Metres; looking along +z, +x is
 // on the left and +y up. '#' begins a comment.
 //
@@ -27,7 +27,8 @@
 //
 // One call may make several: the words repeat.
 
-#include "physics/Body.h"
+#include "common/Save.h"
+#include "common/SourceLines.h"
 #include "physics/CollisionFile.h"
 #include "physics/Surfaces.h"
 
@@ -40,81 +41,6 @@
 #include <stdexcept>
 
 using Bytes = std::vector<std::byte>;
-
-/// The words of a source, line by line. What is wrong with them is told with file and line.
-class Source
-{
-public:
-    explicit Source(const std::string& path) : path(path), file(path)
-    {
-        if (!file)
-            throw std::runtime_error(path + ": can't be read");
-    }
-
-    /// Goes on to the next line that has words.
-    bool NextLine()
-    {
-        for (std::string text; std::getline(file, text);)
-        {
-            ++number;
-            words.clear();
-            words.str(text.substr(0, text.find('#')));
-            if (!(words >> std::ws).eof())
-                return true;
-        }
-        return false;
-    }
-
-    [[noreturn]] void Fail(const std::string& reason) const
-    {
-        throw std::runtime_error(path + ":" + std::to_string(number) + ": " + reason);
-    }
-
-    /// The next word of the line; empty at its end.
-    std::string Word()
-    {
-        std::string word;
-        words >> word;
-        return word;
-    }
-    float Number(const char* meaning)
-    {
-        const std::string word = Word();
-        char* end = nullptr;
-        const float value = std::strtof(word.c_str(), &end);
-        if (word.empty() || *end || !IsSound(Vector3{value, 0, 0}))
-            Fail(std::string(meaning) + " must be a number" + (word.empty() ? "" : ", not \"" + word + "\""));
-        return value;
-    }
-    Vector3 Point(const char* meaning)
-    {
-        const float x = Number(meaning), y = Number(meaning), z = Number(meaning);
-        return {x, y, z};
-    }
-    int Count(const char* meaning)
-    {
-        const float value = Number(meaning);
-        if (value < 1 || value > 10000 || value != std::floor(value))
-            Fail(std::string(meaning) + " must be a whole number from 1 to 10000");
-        return int(value);
-    }
-    void Keyword(const char* keyword)
-    {
-        if (const std::string word = Word(); word != keyword)
-            Fail("expected \"" + std::string(keyword) + "\" before \"" + word + "\"");
-    }
-    void EndLine()
-    {
-        if (const std::string word = Word(); !word.empty())
-            Fail("nothing is expected behind here: \"" + word + "\"");
-    }
-
-private:
-    std::string path;
-    std::ifstream file;
-    std::istringstream words;
-    int number = 0;
-};
 
 template <class Value>
 static void Append(Bytes& bytes, const Value& value)
@@ -226,14 +152,14 @@ private:
     /// What an OBJ file may hold besides.
     static constexpr const char* unused[] = {"vn", "vt", "vp", "o", "g", "s", "l", "mtllib"};
 
-    Source source;
+    SourceLines source;
     std::vector<Vector3> points;
     int material = -1, bump = 0;
 };
 
 // Loose objects
 
-static Bytes MakeObjects(Source source)
+static Bytes MakeObjects(SourceLines source)
 {
     struct Type
     {
@@ -272,7 +198,7 @@ static Bytes MakeObjects(Source source)
 
 // Spheres
 
-static Bytes MakeSpheres(Source source)
+static Bytes MakeSpheres(SourceLines source)
 {
     Bytes spheres;
     uint32_t count = 0;
@@ -300,20 +226,10 @@ static Bytes Make(const std::string& kind, const std::string& source)
     if (kind == "ground")
         return BuildCollisionFile(Ground(source).triangles);
     if (kind == "objects")
-        return MakeObjects(Source(source));
+        return MakeObjects(SourceLines(source));
     if (kind == "spheres")
-        return MakeSpheres(Source(source));
+        return MakeSpheres(SourceLines(source));
     throw std::runtime_error("unknown kind of shape \"" + kind + "\"");
-}
-
-static void Save(const Bytes& bytes, const std::filesystem::path& path)
-{
-    if (path.has_parent_path())
-        std::filesystem::create_directories(path.parent_path());
-    std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-    if (!file.flush())
-        throw std::runtime_error(path.string() + ": can't be written");
 }
 
 int main(int count, char** words)
@@ -326,7 +242,7 @@ int main(int count, char** words)
     try
     {
         for (int i = 1; i < count; i += 3)
-            Save(Make(words[i], words[i + 1]), words[i + 2]);
+            Save(words[i + 2], Make(words[i], words[i + 1]));
     }
     catch (const std::exception& error)
     {

@@ -2,7 +2,6 @@
 
 #include "Effects.h"
 #include "Numbers.h"
-#include "StyleSheet.h"
 #include "Typeface.h"
 #include "core/Strings.h"
 
@@ -96,7 +95,7 @@ constexpr std::string_view ownProperties =
     " opacity mix-blend-mode filter clip-path mask stop-color stop-opacity ";
 constexpr std::string_view attributes =
     " id class style transform x y width height rx ry cx cy r x1 y1 x2 y2 points d href dx dy xmlns "
-    "systemLanguage ";
+    "systemLanguage data-word ";
 
 static bool Lists(std::string_view words, std::string_view word)
 {
@@ -111,7 +110,8 @@ struct State
     Matrix matrix;
     std::string_view language;
     Properties inherited{};
-    int depth = 0; ///< of elements in elements
+    int depth = 0;          ///< of elements in elements
+    Properties variables{}; ///< that a style around the element has set, as in style="--team: #c00"
 };
 
 /// An element with its properties put together.
@@ -135,24 +135,27 @@ struct Styled
 };
 }
 
-static std::string FillInVariables(std::string text, const StyleSheet& style)
+static std::string FillInVariables(std::string text, const StyleSheet& style, const Properties& own)
 {
     for (size_t start = text.find("var("); start != std::string::npos; start = text.find("var(", start))
     {
         const size_t end = std::min(text.find(')', start), text.size() - 1);
-        const auto variable = style.variables.find(text.substr(start + 4, end - start - 4));
-        if (variable == style.variables.end())
+        const std::string name = text.substr(start + 4, end - start - 4);
+        const auto around = own.find(name), common = style.variables.find(name);
+        if (around == own.end() && common == style.variables.end())
             throw std::invalid_argument("no style sheet has the variable of " + text);
-        text.replace(start, end + 1 - start, variable->second);
-        start += variable->second.size();
+        const std::string& value = around != own.end() ? around->second : common->second;
+        text.replace(start, end + 1 - start, value);
+        start += value.size();
     }
     return text;
 }
 
-static std::string Attribute(const DrawingFile& file, const XmlElement& element, std::string_view name)
+static std::string Attribute(const DrawingFile& file, const XmlElement& element, std::string_view name,
+                             const Properties& variables = {})
 {
     const std::string* const text = element.Find(name);
-    return text ? FillInVariables(*text, file.style) : "";
+    return text ? FillInVariables(*text, file.style, variables) : "";
 }
 
 /// What drawing programs note for themselves, such as inkscape:label.
@@ -165,12 +168,16 @@ static Styled Style(const XmlElement& element, const State& parent)
 {
     Styled styled{element, parent};
     const DrawingFile& file = *parent.file;
+    const auto fill = [&](const std::string& value)
+    { return FillInVariables(value, file.style, styled.state.variables); };
     const auto set = [&](const std::string& name, const std::string& value)
     {
-        if (Lists(inheritedProperties, name))
-            styled.state.inherited[name] = FillInVariables(value, file.style);
+        if (name.starts_with("--"))
+            styled.state.variables[name] = fill(value);
+        else if (Lists(inheritedProperties, name))
+            styled.state.inherited[name] = fill(value);
         else if (Lists(ownProperties, name))
-            styled.own[name] = FillInVariables(value, file.style);
+            styled.own[name] = fill(value);
         else if (!Lists(attributes, name) && !IsPrivate(name))
             throw std::invalid_argument("\"" + name + "\" is not known here");
     };
@@ -335,6 +342,15 @@ static std::string CollapseBlanks(const std::string& text)
     return result;
 }
 
+/// In letters of size 1.
+static double LengthOf(const std::string& text, const Typeface& typeface)
+{
+    double length = 0;
+    for (const char* next = text.c_str(); *next;)
+        length += typeface.GetLetter(char32_t(Utf8Next(next))).advance;
+    return length;
+}
+
 static void AddText(TextLine& line, const Styled& look)
 {
     const std::string anchor = look.Property("text-anchor");
@@ -357,14 +373,23 @@ static void AddText(TextLine& line, const Styled& look)
             continue;
         }
         TextRun run{look};
-        const std::string text = CollapseBlanks(child.text);
+        std::string text = CollapseBlanks(child.text);
         const Typeface& typeface = FindTypeface(look);
+        double narrow = 1;
+        if (const std::string* const word = look.element.Find("data-word"))
+            if (const auto found = look.state.variables.find("--" + *word);
+                found != look.state.variables.end())
+            {
+                narrow = std::min(
+                    LengthOf(text, typeface) / std::max(LengthOf(found->second, typeface), 1e-6), 1.0);
+                text = found->second;
+            }
         for (const char* next = text.c_str(); *next;)
         {
             const auto code = char32_t(Utf8Next(next));
             const Typeface::Letter letter = typeface.GetLetter(code);
-            run.path.Append(letter.outline, Translation(line.at.x, line.at.y) * Scaling(size, size));
-            line.at.x += letter.advance * size + spacing;
+            run.path.Append(letter.outline, Translation(line.at.x, line.at.y) * Scaling(size * narrow, size));
+            line.at.x += letter.advance * size * narrow + spacing;
         }
         line.runs.push_back(std::move(run));
     }
@@ -418,8 +443,9 @@ Canvas Painter::DrawLinked(const std::string& link, const Styled& styled, const 
     if (element->name != kind)
         throw std::invalid_argument("\"" + link + "\" is no <" + kind + ">");
     Canvas layer(canvas->width, canvas->height);
-    Painter(layer).DrawChildren(*element,
-                                {file, styled.state.matrix, styled.state.language, {}, styled.state.depth});
+    Painter(layer).DrawChildren(
+        *element,
+        {file, styled.state.matrix, styled.state.language, {}, styled.state.depth, styled.state.variables});
     return layer;
 }
 
@@ -513,6 +539,10 @@ void Painter::DrawUse(const Styled& use)
 {
     const auto [file, element] = use.state.file->Find(Attribute(*use.state.file, use.element, "href"));
     State state = use.state;
+    if (file != state.file) // gradients and patterns still mean this file's
+        for (auto& [name, value] : state.inherited)
+            if (value.starts_with("url(#"))
+                value = "url(" + fs::absolute(state.file->path).string() + value.substr(4);
     state.file = file;
     state.matrix = state.matrix * Translation(GetLength(use, "x"), GetLength(use, "y"));
     Draw(*element, state);
@@ -600,7 +630,8 @@ struct Stop
 };
 }
 
-static std::vector<Stop> ReadStops(const DrawingFile& file, const XmlElement& gradient)
+static std::vector<Stop> ReadStops(const DrawingFile& file, const XmlElement& gradient,
+                                   const Properties& variables)
 {
     std::vector<Stop> stops;
     for (const XmlElement& child : gradient.children)
@@ -608,7 +639,7 @@ static std::vector<Stop> ReadStops(const DrawingFile& file, const XmlElement& gr
         {
             const std::string opacity = Attribute(file, child, "stop-opacity");
             const std::string offset = Attribute(file, child, "offset");
-            Paint colour = ReadColour(Attribute(file, child, "stop-color"));
+            Paint colour = ReadColour(Attribute(file, child, "stop-color", variables));
             colour.alpha *= opacity.empty() ? 1 : float(ReadLength(opacity));
             stops.push_back({offset.empty() ? 0 : ReadLength(offset), colour});
         }
@@ -651,9 +682,9 @@ PaintAt Painter::MakeGradient(const Styled& look, const std::string& link, const
     const auto length = [&](std::string_view name, const char* otherwise)
     { return ReadLength(attribute(name, otherwise)); };
 
-    std::vector<Stop> stops = ReadStops(*file, *element);
+    std::vector<Stop> stops = ReadStops(*file, *element, look.state.variables);
     if (stops.empty() && chain[1])
-        stops = ReadStops(*file, *chain[1]);
+        stops = ReadStops(*file, *chain[1], look.state.variables);
     if (stops.empty())
         throw std::invalid_argument("\"" + link + "\" has no colours");
 
@@ -708,8 +739,12 @@ PaintAt Painter::MakePattern(const Styled& look, const std::string& link, float 
     const int columns = std::max(int(std::lround(width * Length({placed.a, placed.b}) * 2)), 1);
     const int rows = std::max(int(std::lround(height * Length({placed.c, placed.d}) * 2)), 1);
     const auto tile = std::make_shared<Canvas>(columns, rows);
-    Painter(*tile).DrawChildren(
-        *pattern, {file, Scaling(columns / width, rows / height), look.state.language, {}, look.state.depth});
+    Painter(*tile).DrawChildren(*pattern, {file,
+                                           Scaling(columns / width, rows / height),
+                                           look.state.language,
+                                           {},
+                                           look.state.depth,
+                                           look.state.variables});
     const Matrix toTile = Scaling(columns / width, rows / height) * placed.Inverse();
     return [=](const Point& pixel)
     {
@@ -752,12 +787,13 @@ Drawing::Drawing(const fs::path& path) : file(std::make_unique<DrawingFile>(path
 
 Drawing::~Drawing() = default;
 
-Canvas Drawing::Draw(int pictureWidth, int pictureHeight, std::string_view language) const
+Canvas Drawing::Draw(int pictureWidth, int pictureHeight, std::string_view language,
+                     const Properties& variables) const
 {
     const Matrix matrix =
         Scaling(pictureWidth / view[2], pictureHeight / view[3]) * Translation(-view[0], -view[1]);
     Canvas canvas(pictureWidth, pictureHeight);
-    Painter(canvas).DrawChildren(file->document.root, {file.get(), matrix, language});
+    Painter(canvas).DrawChildren(file->document.root, {file.get(), matrix, language, {}, 0, variables});
     return canvas;
 }
 

@@ -5,10 +5,13 @@
 //     shapes   path rect circle ellipse line polyline polygon text
 //     order    g defs use (of any element here or in FILE.svg#NAME) clipPath mask
 //              switch, which draws the first of its children whose systemLanguage fits, or that has none
-//     paints   colours, var(--NAME) of a style sheet, linearGradient radialGradient pattern
+//     paints   colours, var(--NAME) of a style sheet or a style around, linearGradient radialGradient pattern
+//     words    <text data-word="NAME">SAMPLE</text> says what the variable --NAME holds, if there is one, squeezed into
+//              the room of the sample
 //     effects  opacity, mix-blend-mode, filter (Effects.h)
 
 #include "Canvas.h"
+#include "StyleSheet.h"
 
 #include <filesystem>
 #include <memory>
@@ -27,8 +30,10 @@ public:
     int Line() const { return line; }
     /// data-repeats="yes" on the <svg>: it is laid side by side with itself.
     bool Repeats() const { return repeats; }
-    /// The whole drawing, stretched over a picture of any size. The language is a code such as "en".
-    Canvas Draw(int width, int height, std::string_view language = "en") const;
+    /// The whole drawing, stretched over a picture of any size. The language is a code such as "en". The variables
+    /// count as those of a style around the drawing.
+    Canvas Draw(int width, int height, std::string_view language = "en",
+                const Properties& variables = {}) const;
 
     /// What is filled with one colour, the lowest first, in the drawing's units.
     struct Shape

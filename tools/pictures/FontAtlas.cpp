@@ -1,8 +1,8 @@
 #include "FontAtlas.h"
 
-#include "Save.h"
 #include "Typeface.h"
 #include "common/ByteWriter.h"
+#include "common/Save.h"
 #include "common/TextureWriter.h"
 
 #include <algorithm>

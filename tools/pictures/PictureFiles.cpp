@@ -1,11 +1,12 @@
 #include "PictureFiles.h"
 
 #include "Drawing.h"
-#include "Save.h"
 #include "SolidPicture.h"
 #include "Xml.h"
+#include "common/Save.h"
 #include "common/TextureWriter.h"
 #include "core/Language.h"
+#include "core/Maths.h"
 #include "core/Strings.h"
 
 #include <algorithm>
@@ -52,6 +53,11 @@ static Image MakeImage(const Canvas& canvas, int left, int top, int width, int h
     return image;
 }
 
+Image MakeImage(const Canvas& canvas)
+{
+    return MakeImage(canvas, 0, 0, canvas.width, canvas.height, false);
+}
+
 /// Gives invisible pixels the colour of what lies near them, since filters mix it in at the edges.
 static void SpreadColours(Image& image)
 {
@@ -94,12 +100,38 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
     Save(target, MakeTextureFile(image, {.type = opaque ? TEX_RGB24 : TEX_RGBA32, .flags = flags}));
 }
 
+/// Light and shadow fall on a surface as if bright parts of the drawing stood out and dark ones lay deep.
+static void MakeNormals(const Drawing& drawing, const std::filesystem::path& target)
+{
+    constexpr float depth = 6; ///< texels from black to white
+    const Canvas heights = drawing.Draw(drawing.Width(), drawing.Height());
+    const auto at = [&](int x, int y)
+    {
+        const Paint& p =
+            heights.At(std::clamp(x, 0, heights.width - 1), std::clamp(y, 0, heights.height - 1));
+        return (p.red + p.green + p.blue) / 3 * depth;
+    };
+    Image image(TEX_RGBA32);
+    image.Create(heights.width, heights.height);
+    for (int y = 0; y < heights.height; ++y)
+        for (int x = 0; x < heights.width; ++x)
+        {
+            const Vector3 normal =
+                Vec3Normalise({(at(x - 1, y) - at(x + 1, y)) / 2, (at(x, y + 1) - at(x, y - 1)) / 2, 1});
+            const auto channel = [](float value) { return uint8_t(std::lround(value * 127 + 128)); };
+            image.SetPixel(x, y, {channel(normal.x), channel(normal.y), channel(normal.z)});
+        }
+    Save(target, MakeTextureFile(image, {.type = TEX_RGB24, .flags = 0}));
+}
+
 static void MakeFiles(const Drawing& drawing, std::string name, const std::filesystem::path& target)
 {
     constexpr std::string_view mark = "LANGUAGE";
 
     if (name.ends_with(".title"))
         return MakeTitleCard(drawing, target / name);
+    if (name.ends_with(".normals"))
+        return MakeNormals(drawing, target / (name.substr(0, name.size() - 8) + ".tex"));
     if (name.ends_with(".mesh"))
         return Save(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
     if (name.find('.') == std::string::npos)

@@ -5,8 +5,13 @@
 //     NAME.ENDING.svg   the same as NAME.ENDING
 //     NAME.title.svg    a title card: a picture of 4:3, cut into its quarters NAME.title1 to NAME.title4
 
+#include "Canvas.h"
+#include "render/Image.h"
+
 #include <filesystem>
 #include <vector>
+
+Image MakeImage(const Canvas& canvas);
 
 /// Returns the files that had a part in it.
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,

@@ -7,8 +7,9 @@
 // watch. What can't be made stops the build, with its file, line and reason.
 
 #include "FontAtlas.h"
+#include "Outfits.h"
 #include "PictureFiles.h"
-#include "Save.h"
+#include "common/Save.h"
 
 #include <algorithm>
 #include <iostream>
@@ -23,6 +24,8 @@ static std::vector<fs::path> Make(const fs::path& source, const fs::path& target
         MakeFont(source, target);
     else if (source.extension() == ".svg")
         return MakePicture(source, target);
+    else if (source.extension() == ".outfits")
+        return MakeOutfits(source, target);
     return {source};
 }
 

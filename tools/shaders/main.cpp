@@ -66,11 +66,11 @@ static void WriteProgram(const fs::path& path, platform::Shader::Stage stage, co
 
 /// By shader code; codes 3, 5 and 7 are 2, 4 and 6 with a texture that lies on the ground.
 static constexpr const char* families[] = {
-    "",          "Flat",         "Gouraud",  "Grounded",   "Wet",
-    "Wet",       "Sunny",        "Sunny",    "Glass",      "Lit",
-    "Specular",  "Bike",         "Animated", "Shadow",     "AnimatedShadow",
-    "Toon",      "AnimatedToon", "FaceMe",   "WaterTrail", "Droplets",
-    "Particles", "Gouraud",      "Bike",     "Water",      "SeaFloor"};
+    "",           "Flat",     "Gouraud",        "Grounded", "Wet",          "Wet",
+    "Sunny",      "Sunny",    "Glass",          "Lit",      "Specular",     "Bike",
+    "Animated",   "Shadow",   "AnimatedShadow", "Toon",     "AnimatedToon", "FaceMe",
+    "WaterTrail", "Droplets", "Particles",      "Gouraud",  "Bike",         "Water",
+    "SeaFloor",   "Rain"};
 
 static std::string MakeVertexProgram(const VertexProgramRecord& record, const std::string& source)
 {
@@ -132,7 +132,7 @@ static std::string CallStages(uint32_t key)
         if (stage == 0 && byte & STAGE_VERTEX_ALPHA)
             calls << "    made.a *= colour[0].a;\n";
     }
-    calls << "    return made;\n";
+    calls << "    return vec4(made.rgb + onTop, made.a);\n";
     return calls.str();
 }
 

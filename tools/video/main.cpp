@@ -8,6 +8,7 @@
 
 #include "Background.h"
 
+#include "common/Save.h"
 #include "common/VideoWriter.h"
 #include "core/Format.h"
 
@@ -80,10 +81,7 @@ int main(int argc, char** argv)
         const fs::path target = argv[1];
         const std::string source = argv[2];
         const std::vector<std::byte> file = source == "background" ? FilmBackground() : FilmPictures(source);
-        fs::create_directories(fs::absolute(target).parent_path());
-        std::ofstream out(target, std::ios::binary);
-        if (!out.write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size())).flush())
-            throw std::runtime_error("can't write " + target.string());
+        Save(target, file);
     }
     catch (const std::exception& error)
     {

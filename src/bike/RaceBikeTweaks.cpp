@@ -1,3 +1,0 @@
-#include "bike/RaceBikeTweaks.h"
-
-RaceBikeTweaks raceBikeTweaks;

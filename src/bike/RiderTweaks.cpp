@@ -1,3 +1,0 @@
-#include "bike/RiderTweaks.h"
-
-RiderTweaks riderTweaks;

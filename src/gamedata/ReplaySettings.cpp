@@ -1,3 +1,0 @@
-#include "gamedata/ReplaySettings.h"
-
-ReplaySettings replaySettings;

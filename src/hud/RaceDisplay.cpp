@@ -1,0 +1,251 @@
+#include "hud/RaceDisplay.h"
+
+#include "core/Format.h"
+#include "core/Texts.h"
+#include "ui/TimeFormats.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace look;
+
+constexpr float inset = 0.032f; ///< from the left and right edge of a view to its readings
+constexpr Colour shade = Faded(night, 0.8f);
+
+/// What each kind of view has room for, in screen units and points.
+struct Measures
+{
+    float top, bottom;              ///< from the view's edges to its readings
+    float place, speed, gear, revs; ///< heights
+    float letters;
+};
+static constexpr Measures measures[] = {
+    {0.030f, 0.035f, 0.058f, 0.058f, 0.082f, 0.026f, text},  // Whole
+    {0.018f, 0.020f, 0.050f, 0.045f, 0.064f, 0.018f, label}, // Half
+    {0.018f, 0.020f, 0.042f, 0.036f, 0.051f, 0.018f, label}, // Quarter
+};
+static const Measures& Of(const View& view)
+{
+    return measures[size_t(view.kind)];
+}
+/// The end of the shade behind the readings at the top.
+static float TopEnd(const View& view)
+{
+    return view.box.min.y + Of(view).top + Of(view).place + 0.010f;
+}
+
+std::vector<View> SplitScreen(int views, bool sideBySide)
+{
+    const float l = ScreenLeft(), r = ScreenRight(), x = (l + r) / 2, b = ScreenBottom, y = b / 2;
+    if (views == 1)
+        return {{{{l, 0}, {r, b}}, ViewKind::Whole}};
+    if (views == 2 && sideBySide)
+        return {{{{l, 0}, {x, b}}, ViewKind::Half}, {{{x, 0}, {r, b}}, ViewKind::Half}};
+    if (views == 2)
+        return {{{{l, 0}, {r, y}}, ViewKind::Half}, {{{l, y}, {r, b}}, ViewKind::Half}};
+    std::vector<View> all = {{{{l, 0}, {x, y}}, ViewKind::Quarter},
+                             {{{x, 0}, {r, y}}, ViewKind::Quarter, true},
+                             {{{l, y}, {x, b}}, ViewKind::Quarter},
+                             {{{x, y}, {r, b}}, ViewKind::Quarter, true}};
+    all.resize(size_t(views));
+    return all;
+}
+
+/// Where a shape that reaches an edge of the picture ends: a little beyond it.
+static Box2 OverTheEdge(Box2 box)
+{
+    const Box2 whole = WholeScreen();
+    box.min = {box.min.x <= ScreenLeft() ? whole.min.x : box.min.x, box.min.y <= 0 ? whole.min.y : box.min.y};
+    box.max = {box.max.x >= ScreenRight() ? whole.max.x : box.max.x,
+               box.max.y >= ScreenBottom ? whole.max.y : box.max.y};
+    return box;
+}
+
+/// Behind readings it is dark at the view's edge and clear towards its middle.
+static void DrawEdgeShade(const View& view, bool right, float width, float top, float bottom,
+                          const Colour& colour = shade)
+{
+    const float x = right ? view.box.max.x - width : view.box.min.x;
+    DrawFade(OverTheEdge({{x, top}, {x + width, bottom}}), colour, right);
+}
+
+static void DrawPlace(const View& view, const RaceReadings& r)
+{
+    const Measures& m = Of(view);
+    const std::string place = std::to_string(r.place);
+    const std::string lap = FormatText("%(%d%d)s", r.lap, r.laps, LookupText(1719));
+    const float wide = NumberWidth(place.size(), m.place) + 0.016f, beside = Width(lap, m.letters);
+    DrawEdgeShade(view, view.onRight, inset + wide + beside + 0.19f, view.box.min.y, TopEnd(view));
+
+    const float x = view.onRight ? view.box.max.x - inset - wide - beside : view.box.min.x + inset;
+    const float y = view.box.min.y + m.top;
+    DrawNumber(place, {x, y}, m.place, paper);
+    Print("/" + std::to_string(r.riders), {x + wide, y + m.place * 0.22f}, m.letters, steel);
+    Print(lap, {x + wide, y + m.place * 0.78f}, m.letters);
+}
+
+/// Who rides ahead and behind, and how far.
+static void DrawRivals(const View& view, const RaceReadings& r)
+{
+    constexpr float pitch = 0.03f;
+    const float x = view.box.min.x + inset;
+    float y = TopEnd(view) + 0.004f;
+    for (const auto& [rival, sign] : {std::pair{&r.ahead, SignAhead}, std::pair{&r.behind, SignBehind}})
+    {
+        if (rival->name.empty())
+            continue;
+        const float centre = y + pitch / 2;
+        DrawEdgeShade(view, false, 0.33f, y, y + pitch - 0.002f, Faded(night, 0.62f));
+        DrawSign(sign, {x + 0.007f, centre}, 0.017f, sign == SignAhead ? paper : steel);
+        Print(rival->name, {x + 0.022f, centre}, label, paper, Left, 0.115f);
+        Print(FormatNumberFormat(rival->gap, 2), {x + 0.195f, centre}, label, paper, Right);
+        y += pitch;
+    }
+}
+
+static void DrawTimes(const View& view, const RaceReadings& r)
+{
+    const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
+    DrawEdgeShade(view, true, 0.36f, view.box.min.y, TopEnd(view));
+    Print(Running(FormatTimeFormat(r.lapTime, 2)), {x, y + 0.014f}, heading, paper, Right);
+    const std::string best = FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
+    Print(std::string(LookupText(1721)) + "  " + best, {x, y + 0.046f}, label, steel, Right);
+}
+
+/// Ahead of the best lap the plate is light, behind it dark: nobody needs to tell colours.
+static void DrawSectorGap(const View& view, int steps)
+{
+    const bool faster = steps < 0;
+    const std::string gap = FormatSignedTimeFormat(steps, 2);
+    const float x = view.box.max.x - inset, y = TopEnd(view) + 0.020f, wide = Width(gap, text) + 0.05f;
+    DrawBar({{x - wide, y - 0.016f}, {x + 0.006f, y + 0.016f}}, faster ? paper : shade,
+            LeftStraddle | RightStraddle);
+    DrawSign(faster ? SignAhead : SignBehind, {x - wide + 0.018f, y}, 0.016f, faster ? red : steel);
+    Print(gap, {x - 0.014f, y}, text, faster ? night : paper, Right);
+}
+
+constexpr int revSegments = 20, highSegments = 4; ///< in the last ones it is time to change up
+
+/// The segments grow towards the limit.
+static void DrawRevs(const Box2& box, float revs)
+{
+    const float pitch = box.Width() / revSegments;
+    for (int i = 0; i < revSegments; ++i)
+    {
+        const float x = box.min.x + float(i) * pitch;
+        const float high = box.Height() * (0.45f + 0.55f * float(i) / (revSegments - 1));
+        const bool lit = revs * revSegments > float(i) + 0.5f, last = i >= revSegments - highSegments;
+        const Colour colour = lit ? last ? redLit : paper : last ? Faded(red, 0.55f) : Faded(steel, 0.35f);
+        DrawBar({{x, box.max.y - high}, {x + pitch * 0.68f, box.max.y}}, colour,
+                LeftStraddle | RightStraddle);
+    }
+}
+
+static void DrawSpeed(const View& view, const RaceReadings& r)
+{
+    const Measures& m = Of(view);
+    const bool withUnit = view.kind != ViewKind::Quarter, onLeft = !withUnit && !view.onRight;
+    const float gearWide = NumberWidth(1, m.gear), speedWide = NumberWidth(3, m.speed);
+    const float wide = gearWide + 0.022f + speedWide + (withUnit ? Width(r.unit, label) + 0.010f : 0);
+    const float x = onLeft ? view.box.min.x + inset : view.box.max.x - inset - wide;
+    const float bottom = view.box.max.y - m.bottom, top = bottom - m.gear - 0.012f - m.revs;
+    DrawEdgeShade(view, !onLeft, wide + inset + 0.17f, top - 0.012f, view.box.max.y);
+    DrawRevs({{x, top}, {x + wide, top + m.revs}}, r.revs);
+
+    if (r.revs > 1 - float(highSegments) / revSegments)
+        DrawLeaning({{x - 0.007f, bottom - m.gear - 0.007f}, {x + gearWide + 0.010f, bottom + 0.007f}}, red,
+                    digitSlope);
+    DrawNumber(r.gear ? std::to_string(r.gear) : "N", {x, bottom - m.gear}, m.gear, paper);
+    const float end = x + gearWide + 0.022f + speedWide;
+    DrawNumber(std::to_string(r.speed), {end, bottom - m.speed}, m.speed, paper, true);
+    if (withUnit)
+        Print(r.unit, {end + 0.010f, bottom - 0.010f}, label, steel);
+}
+
+void DrawReadings(const View& view, const RaceReadings& readings)
+{
+    DrawPlace(view, readings);
+    DrawSpeed(view, readings);
+    if (view.kind == ViewKind::Whole)
+        DrawRivals(view, readings);
+    if (view.kind == ViewKind::Quarter)
+        return;
+    DrawTimes(view, readings);
+    if (readings.showSectorGap)
+        DrawSectorGap(view, readings.sectorGap);
+}
+
+void DrawMessage(const View& view, const RaceMessage& message)
+{
+    constexpr float icon = 0.030f, gap = 0.014f, pad = 0.025f;
+    const bool two = !message.head.empty();
+    const float letters =
+        std::min(std::max(Width(message.line, text), Width(message.head, label)), view.box.Width() - 0.16f);
+    const float wide = icon + gap + letters, x = (view.box.min.x + view.box.max.x - wide) / 2;
+    // It hangs from the view's top edge. Where place and times leave no room there, it floats below them.
+    const bool floats = view.box.Width() < 0.8f;
+    const float below = TopEnd(view) + (view.kind == ViewKind::Quarter ? 0.008f : 0.044f); // the sector's gap
+    const float top = floats ? below : view.box.min.y, high = two ? 0.074f : 0.046f;
+    DrawBar(OverTheEdge({{x - pad, top}, {x + wide + pad, top + high}}), message.urgent ? red : shade,
+            LeftStraddle | RightStraddle);
+    const float y = top + high / 2;
+    DrawSign(message.sign, {x + icon / 2, y}, icon, message.urgent ? paper : redLit);
+    if (two)
+        Print(message.head, {x + icon + gap, y - 0.014f}, label, steel);
+    Print(message.line, {x + icon + gap, y + (two ? 0.012f : 0)}, text, paper, Left, letters);
+}
+
+void DrawStartLights(const View& view, Texture* lamp, int lit)
+{
+    constexpr int lamps = 5;
+    const float size = view.kind == ViewKind::Whole ? 0.064f : 0.044f, pitch = size * 0.90f;
+    const float middle = (view.box.min.x + view.box.max.x) / 2, half = pitch * lamps / 2 + 0.012f;
+    const float top = view.box.min.y + 0.02f;
+    DrawBar(OverTheEdge({{middle - half, view.box.min.y}, {middle + half, top + size * 1.06f}}),
+            Faded(night, 0.92f), LeftStraddle | RightStraddle);
+    for (int i = 0; i < lamps; ++i)
+    {
+        const Point2 corner{middle - pitch * lamps / 2 + float(i) * pitch - (size - pitch) / 2, top};
+        const float u = i < lit ? 0.5f : 0;
+        DrawSprite(lamp, {{u, 0}, {u + 0.5f, 1}}, {corner, corner + Point2{size, size}});
+    }
+}
+
+void DrawMap(std::vector<Point2> line, const Point2& centre, float size, const std::vector<MapRider>& riders)
+{
+    for (Point2& p : line)
+        p = centre + p * (size / 2);
+    const auto band = [&](float halfWidth, float soft, const Colour& colour) {
+        DrawOutlinedPolyline(line, {halfWidth, soft, colour, Faded(colour, 0), Faded(colour, 0)}, true);
+    };
+    band(0.0036f, 0.0016f, Faded(night, 0.75f)); // so that the line shows on any ground
+    band(0.0016f, 0.0010f, paper);
+
+    const auto at = [&](float along)
+    {
+        const float place = along * float(line.size());
+        const size_t i = size_t(place) % line.size(), next = (i + 1) % line.size();
+        const float t = place - std::floor(place);
+        return std::pair{line[i] * (1 - t) + line[next] * t, line[next] - line[i]};
+    };
+    const auto isPlayer = [](const MapRider& rider) { return rider.player; };
+    const bool shared = std::count_if(riders.begin(), riders.end(), isPlayer) > 1;
+    for (size_t i = riders.size(); i-- > 0;)
+        if (!riders[i].player)
+            DrawSign(SignRider, at(riders[i].along).first, 0.0115f, {200, 208, 220});
+    for (size_t i = riders.size(); i-- > 0;)
+    {
+        if (!riders[i].player)
+            continue;
+        const auto [spot, way] = at(riders[i].along);
+        if (!shared)
+        {
+            DrawSign(SignPlayer, spot, 0.026f, redLit, std::atan2(way.x, -way.y));
+            continue;
+        }
+        const std::string place = std::to_string(i + 1);
+        const Point2 half{std::max(0.011f, Width(place, label) / 2 + 0.005f), 0.011f};
+        DrawLeaning({spot - half, spot + half}, red, digitSlope);
+        Print(place, spot, label, paper, Middle);
+    }
+}

@@ -1,0 +1,64 @@
+#pragma once
+// The race display: what a rider reads while riding. Everything stands in the corners; the road stays free.
+
+#include "ui/Look.h"
+
+/// What a view shows; the race fills it once a step.
+struct RaceReadings
+{
+    int place = 1, riders = 20;
+    int lap = 1, laps = 5;
+    int lapTime = 0, bestLap = -1; ///< steps of 1/60 s
+    int gear = 1;                  ///< 0: none
+    int speed = 0;                 ///< in the player's unit
+    const char* unit = "km/h";
+    float revs = 0; ///< of the most that the engine bears
+
+    struct Rival
+    {
+        std::string name = {};
+        int gap = 0;           ///< steps
+    } ahead = {}, behind = {}; ///< no name: nobody is there
+
+    /// Against the best lap, at the end of a sector; shown for three seconds.
+    int sectorGap = 0;
+    bool showSectorGap = false;
+};
+
+struct RaceMessage
+{
+    look::Sign sign = look::SignNetwork;
+    std::string line;
+    std::string head = {}; ///< small, above the line
+    bool urgent = false;
+};
+
+/// Where in the picture a view lies, and how much it has room for.
+enum class ViewKind
+{
+    Whole,
+    Half,
+    Quarter
+};
+struct View
+{
+    Box2 box;
+    ViewKind kind = ViewKind::Whole;
+    bool onRight = false; ///< a quarter on the right has its readings on the right
+};
+std::vector<View> SplitScreen(int views, bool sideBySide);
+
+void DrawReadings(const View& view, const RaceReadings& readings);
+void DrawMessage(const View& view, const RaceMessage& message);
+/// Lamps come on one after the other; when all go out, the race is on. The track's picture shows a lamp off and on.
+void DrawStartLights(const View& view, Texture* lamp, int lit);
+
+/// Riders in their order, the leader first.
+struct MapRider
+{
+    float along = 0; ///< the track, 0 to 1
+    bool player = false;
+};
+/// The track's closed line fills a square from -1 to 1. One player is an arrow. On a map for several each is the place
+/// that stands large in his or her view.
+void DrawMap(std::vector<Point2> line, const Point2& centre, float size, const std::vector<MapRider>& riders);

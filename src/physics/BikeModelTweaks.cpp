@@ -1,3 +1,0 @@
-#include "physics/BikeModelTweaks.h"
-
-BikeModelTweaks bikeModel;

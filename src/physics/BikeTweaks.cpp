@@ -1,3 +1,0 @@
-#include "physics/BikeTweaks.h"
-
-BikeTweaks bikeTweaks;

@@ -1,3 +1,0 @@
-#include "physics/HandlingTweaks.h"
-
-HandlingTweaks handlingTweaks;

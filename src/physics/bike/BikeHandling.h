@@ -1,0 +1,148 @@
+#pragma once
+// All the numbers by which one bike rides: its model, its rider's skills and the machine set-up taken
+// together. SetUpBikePhysics fills them; riding only reads them.
+//
+// Units: metres, seconds, degrees of lean, and forces in units of mass x metres per second squared. Curves
+// and speeds marked "mph" are read at miles per hour.
+
+#include "physics/bike/Curve.h"
+
+#include <array>
+
+constexpr float mphPerMetre = 2.2374146f; ///< miles per hour in one metre per second
+constexpr float metrePerMph = 0.44694445f;
+
+struct BikeHandling
+{
+    // Where forces act, as heights above the centre of mass
+
+    float riderForcePoint = 0; ///< the rider's air drag
+    float frontForcePoint = 0; ///< grip of the front tyre; higher stands the bike up in a corner
+    float backForcePoint = 0;  ///< grip of the rear tyre
+    float floorForcePoint = 0; ///< drag of the tyres
+    float wheelbase = 0;       ///< from the centre of mass to either tyre's force
+
+    // Body
+
+    float centreY = 0, centreZ = 0; ///< of mass, from the bike's reference point on the ground
+    float length = 0;               ///< room that a placed bike needs
+
+    float gravScale = 1, airGravScale = 1; ///< of gravity, with and without ground contact
+    float airResistance = 0;
+    float riderAirResistanceMin = 0, riderAirResistanceMid = 0, riderAirResistanceMax = 0; ///< by tuck
+    float tyreDrag = 1;
+
+    // Lean
+
+    cBinCurve1D leanAngleCurve;          ///< mph: degrees at full steer
+    cBinCurve1D crashLeanAngleCurve;     ///< mph: degrees from which the bike falls
+    cBinCurve1D leanRateCurve;           ///< mph: torque for each degree missing, leaning in
+    cBinCurve1D leanRateUpCurve;         ///< mph: the same, standing up
+    cBinCurve1D leanRateAngleScaleCurve; ///< degrees of lean: factor on the torque
+    cBinCurve1D leanRateAngleDiffCurve;  ///< degrees missing: degrees counted
+    cBinCurve1D leanBrakeScaleCurve;     ///< mph: more lean while braking
+    cBinCurve1D leanAccScaleCurve;       ///< mph: more lean while accelerating
+    float leanAngleMax = 0;
+    float leanAngleCap = 90, leanAngleCapSoftness = 5; ///< where the torque into a lean ends
+    float leanAngleFrictionScale = 0;                  ///< more lean on poor ground
+    float leanRateFrictionScale = 0;                   ///< less torque on poor ground
+    float leanRateDamping = 0;
+    float leanRateSteerBias = 0; ///< how much the present lean moves the centre of the steering
+    float leanRateBrakeScale = 0, leanRateAccScale = 0; ///< more torque while braking or accelerating
+    float leanAccRate = 0;      ///< how fast a steady acceleration stops counting, per sub-step
+    float stuntSteerAdjust = 1; ///< how far a wheelie weakens the steering
+
+    // Cornering
+
+    cBinCurve1D turnForceCurve;           ///< mph: share of `turnForceMax`
+    cBinCurve1D turnForceAngleScaleCurve; ///< degrees of lean: factor on the force
+    float turnForceMax = 0;
+    float turnForceDragMax = 0;    ///< what a full corner costs
+    float turnForceNoAccScale = 0; ///< how much tighter the bike turns off the throttle
+    float wheelFriction = 0;       ///< damping of sideways movement, for each tyre
+
+    // What the tyres carry
+
+    float frontSlideForceMax = 0, backSlideForceMax = 0;
+    float frontDriveForceMax = 0, backDriveForceMax = 0;
+    float frontBrakeForceMax = 0, backBrakeForceMax = 0;
+    float backReactionScale = 0; ///< how much an unloaded rear tyre loses, in a crash
+
+    // A spinning rear wheel
+
+    float spinDriveScale = 0, spinSlideScale = 0; ///< drive and side grip lost at full spin
+    float spinRevScale = 0;                       ///< share of the highest revs reached at full spin
+    float donutForceScale = 0, donutSpeed = 0;    ///< turning on the spot; mph
+    float powerslideMagnitude = 0, powerslideMinLean = 0, powerslideMinAcc = 0;
+
+    // Locked wheels; index 0 is the front
+
+    cBinCurve1D frontLockCurve, backLockCurve;             ///< mph: brake input that the tyre holds
+    std::array<float, 2> brakeLockGrace{};                 ///< brake input beyond it before the wheel locks
+    std::array<float, 2> brakeLockRate{};                  ///< how much it locks for each unit beyond that
+    float lockMinSpeed = 0, lockFullOnSpeed = 0;           ///< mph
+    float lockDriveScale = 0;                              ///< braking lost
+    float frontLockSlideScale = 0, backLockSlideScale = 0; ///< side grip lost
+    float lockLeanTorqueLossScale = 0, lockLeanDampingLossScale = 0;
+    float frontLockedMaxLean = 90; ///< beyond it the bike falls
+    float frontLockedMinSideForceMult = 0, frontLockedCounterForceMax = 0;
+    float frontLockedLeanAbilityLoss = 0;
+
+    // Engine and gearbox, apart from what every vehicle has
+
+    float maxRevs = 1;                                         ///< rpm
+    float lowSpeedFriction = 0, lowSpeedFrictionMaxVel = 0;    ///< engine braking added below a speed
+    std::array<float, 6> torqueBoost{}, torqueBoostTopSpeed{}; ///< of gears 1 to 6
+    float torqueBoostSlow = 1, torqueBoostSlowMaxSpeed = 0;    ///< of first gear, fading up to a speed
+    float reverseSpeed = 0;                                    ///< mph
+    float reverseForce = 0;
+    float gearboxMinAcc = 0, gearboxMaxAngle = 0; ///< coasting at more lean than this keeps the gear
+
+    // Brakes
+
+    OffsetCurve frontBrakeCurve, backBrakeCurve;                        ///< mph: force of a full brake
+    float brakeFadeoutLevel = 0;                                        ///< metres per second
+    float frontBrakeAutoAmount = 0, backBrakeAutoAmount = 0;            ///< shares of the combined brake
+    float wobbleBrakeMin = 0, wobbleBrakeScale = 0, wobbleBrakeMax = 0; ///< shaking under hard front braking
+
+    // The rider's weight
+
+    float frontTiltModifier = 0, frontTiltDefault = 0; ///< lifts the rear under front braking
+    std::array<float, 10> backTiltModifierByGear{};    ///< lifts the front under power
+    float backTiltModifierMinSpeed = 0;                ///< below it that fades
+    float backTiltDefault = 0, backTiltDefaultMinSpeed = 0;
+    float riderBrakeModifier = 0, riderAccModifier = 0;
+    cBinCurve1D gearAccelerationScaleCurve; ///< read by gear, without blending
+    cBinCurve1D leanForwardScaleCurve;      ///< rider position: share of the automatic lift
+    float wheelieAutoAmount = 0, wheelieAutoTorqueDamping = 0;
+    float wheelieDamping = 0, wheelieDragEffect = 0;
+    float endoDamping = 0, endoDragEffect = 0;
+
+    // Controls: how fast each follows the rider, away from its rest and back, per second
+
+    cBinCurve1D accelerationInputCurve, brakeInputCurve, frontBrakeInputCurve, backBrakeInputCurve,
+        steerInputCurve, riderInputCurve;
+    float accRate = 0, accRateReturn = 0;
+    float steerRate = 0, steerRateReturn = 0;
+    float brakeRate = 0, brakeRateReturn = 0;
+    float frontBrakeRate = 0, frontBrakeRateReturn = 0;
+    float backBrakeRate = 0, backBrakeRateReturn = 0;
+    float riderPosRate = 0, riderPosRateReturn = 0;
+    float doubleTapRate = 0, doubleTapReturn = 0;
+
+    // Crashes
+
+    float crashMaxBumpVel = 0;  ///< mph; the most that counts as way over bumps
+    float crashMaxSlideVel = 0; ///< mph, sideways
+    float crashMaxAngVel = 0;   ///< radians per second, rolling over
+    float slideCrashTime = 0;   ///< seconds that a slide or spin may last
+    float worldHitScale = 1, bikeHitScale = 1, objectHitScale = 1; ///< how hard a hit counts
+    float bikeHitOffsetScale = 1; ///< how much another bike's hit turns the bike
+
+    // Others
+
+    float topSpeed = 0; ///< km/h
+    float capAccel = 1, capCornering = 1, capBraking = 1;
+    float actualAccSmoothing = 0, actualAccRange = 1, actualDecRange = 1;
+    bool appliesHumanAssists = true;
+};

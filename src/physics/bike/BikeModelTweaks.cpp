@@ -1,0 +1,3 @@
+#include "physics/bike/BikeModelTweaks.h"
+
+BikeModelTweaks bikeModel;

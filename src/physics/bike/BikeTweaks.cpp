@@ -1,0 +1,3 @@
+#include "physics/bike/BikeTweaks.h"
+
+BikeTweaks bikeTweaks;

@@ -1,0 +1,3 @@
+#include "physics/bike/HandlingTweaks.h"
+
+HandlingTweaks handlingTweaks;

@@ -1,0 +1,3 @@
+#include "race/ReplaySettings.h"
+
+ReplaySettings replaySettings;

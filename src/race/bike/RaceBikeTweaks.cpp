@@ -1,0 +1,3 @@
+#include "race/bike/RaceBikeTweaks.h"
+
+RaceBikeTweaks raceBikeTweaks;

@@ -1,0 +1,217 @@
+#include "race/rider/Animation.h"
+
+#include "files/Channels.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+// Rotations
+
+Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
+{
+    const auto component = [](int16_t value) { return float((value + 32767) * 3.05189751728137e-05 - 1); };
+    return {component(packed[0]), component(packed[1]), component(packed[2]), component(packed[3])};
+}
+
+Quaternion QuaternionSlerp(Quaternion a, const Quaternion& b, float t)
+{
+    float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+    if (cosine < 0)
+    {
+        a = {-a.x, -a.y, -a.z, -a.w};
+        cosine = -cosine;
+    }
+    float from = 1 - t, to = t;
+    if (cosine <= 1)
+        if (const float angle = std::acos(cosine), sine = std::sin(angle); sine >= 0.00001f)
+        {
+            from = std::sin((1 - t) * angle) / sine;
+            to = std::sin(t * angle) / sine;
+        }
+    Quaternion q{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to};
+    NormaliseQuaternion(q);
+    return q;
+}
+
+// Skeletons
+
+constexpr uint32_t maxBones = 24; ///< that a mesh can have
+
+Skeleton::Skeleton(std::string_view path) : Skeleton(*std::make_unique<Loader>(path)) {}
+
+Skeleton::Skeleton(Loader& loader)
+{
+    const uint32_t count = loader.ReadU32();
+    if (count == 0 || count > maxBones)
+    {
+        loader.Fail();
+        return;
+    }
+    bones.resize(count);
+    for (Bone& bone : bones)
+        bone.parent = int(loader.ReadU32());
+    for (Bone& bone : bones)
+    {
+        for (Vector3& row : bone.inverseBind.rotation.row)
+            row = {loader.ReadFloat(), loader.ReadFloat(), loader.ReadFloat()};
+        bone.inverseBind.translation = {loader.ReadFloat(), loader.ReadFloat(), loader.ReadFloat()};
+    }
+    for (Bone& bone : bones)
+        bone.mirror = int(loader.ReadU32());
+
+    bool isSound = loader.Error() == ChannelError::None;
+    for (int i = 0; i < BoneCount(); ++i)
+        isSound &= bones[i].parent >= -1 && bones[i].parent < i && bones[i].mirror >= 0 &&
+                   bones[i].mirror < BoneCount();
+    if (!isSound)
+    {
+        loader.Fail();
+        bones.clear();
+    }
+}
+
+// Clips
+
+AnimClip::AnimClip(std::string_view path, const Skeleton& skeleton)
+    : AnimClip(*std::make_unique<Loader>(path), skeleton)
+{
+}
+
+AnimClip::AnimClip(Loader& loader, const Skeleton& skeleton) : boneCount(skeleton.bones.size())
+{
+    const uint32_t bones = loader.ReadU32(), frames = loader.ReadU32();
+    if (bones != boneCount || frames == 0 ||
+        frames > size_t(loader.BytesLeft()) / (20 * std::max(boneCount, size_t(1))))
+    {
+        loader.Fail();
+        frameCount = 1;
+        samples.resize(std::max(boneCount, size_t(1)));
+        return;
+    }
+    frameCount = int(frames);
+    samples.resize(size_t(frames) * boneCount);
+    static_assert(sizeof(AnimSample) == 20);
+    loader.Read(samples.data(), samples.size() * sizeof(AnimSample));
+}
+
+PackedAnimClip::PackedAnimClip(std::string_view path, const Skeleton& skeleton)
+    : PackedAnimClip(*std::make_unique<Loader>(path), skeleton)
+{
+}
+
+PackedAnimClip::PackedAnimClip(Loader& loader, const Skeleton& skeleton)
+{
+    const uint32_t bones = loader.ReadU32(), size = loader.ReadU32();
+    if (int(bones) != skeleton.BoneCount() || size > uint32_t(loader.BytesLeft()))
+    {
+        loader.Fail();
+        return;
+    }
+    payload.resize(size);
+    loader.Read(payload.data(), size);
+}
+
+// The player. A channel's values come in runs. A run begins with a signed byte: from 0 on, one value for so many
+// frames; below 0, so many values.
+
+void AnimPlayer::Start(const PackedAnimClip* next)
+{
+    clip = next;
+    position = 0;
+    frameCounter = 0;
+    for (Channel& channel : channels)
+        channel.remaining = 0;
+}
+
+/// False when the clip breaks off.
+bool AnimPlayer::Advance(Channel& channel, size_t size)
+{
+    const std::vector<std::byte>& payload = clip->payload;
+    bool reads = channel.literal;
+    if (channel.remaining <= 0)
+    {
+        if (position >= payload.size())
+            return false;
+        const int header = int8_t(payload[position++]);
+        channel.literal = header < 0;
+        channel.remaining = std::abs(header);
+        reads = true;
+    }
+    if (reads)
+    {
+        if (position + size > payload.size())
+            return false;
+        std::memcpy(channel.value.data(), &payload[position], size);
+        position += size;
+    }
+    --channel.remaining;
+    return true;
+}
+
+const AnimSample* AnimPlayer::Step()
+{
+    if (HasEnded())
+        return nullptr;
+    Channel* channel = channels.data();
+    for (AnimSample& sample : samples)
+    {
+        for (int i = 0; i < 3; ++i, ++channel)
+        {
+            if (!Advance(*channel, 4))
+                return Start(nullptr), nullptr;
+            std::memcpy(&sample.position[i], channel->value.data(), 4);
+        }
+        for (int i = 0; i < 4; ++i, ++channel)
+        {
+            if (!Advance(*channel, 2))
+                return Start(nullptr), nullptr;
+            std::memcpy(&sample.rotation[size_t(i)], channel->value.data(), 2);
+        }
+    }
+    ++frameCounter;
+    return samples.data();
+}
+
+// Poses
+
+void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
+{
+    if (!initialised)
+        weight = 1;
+    initialised = true;
+    for (size_t i = 0; i < bones.size(); ++i)
+    {
+        const AnimSample& sample = samples[mirror ? size_t(skeleton->bones[i].mirror) : i];
+        Vector3 position = sample.position;
+        Quaternion rotation = UnpackQuaternion(sample.rotation);
+        if (mirror)
+        {
+            position.x = -position.x;
+            rotation.x = -rotation.x;
+            rotation.w = -rotation.w;
+        }
+        BonePose& bone = bones[i];
+        if (weight >= 1)
+            bone = {position, rotation};
+        else
+            bone = {bone.position * (1 - weight) + position * weight,
+                    QuaternionSlerp(bone.rotation, rotation, weight)};
+    }
+}
+
+void AnimPose::PlaceBones()
+{
+    for (size_t i = 0; i < bones.size(); ++i)
+    {
+        const Skeleton::Bone& bone = skeleton->bones[i];
+        const Transform local{QuaternionToMatrix3(bones[i].rotation), bones[i].position};
+        world[i] = bone.parent < 0 ? local : MultiplyTransform(local, world[size_t(bone.parent)]);
+    }
+}
+
+void AnimPose::FollowBones()
+{
+    for (size_t i = 0; i < bones.size(); ++i)
+        skin[i] = MultiplyTransform(skeleton->bones[i].inverseBind, world[i]);
+}

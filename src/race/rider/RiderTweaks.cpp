@@ -1,0 +1,3 @@
+#include "race/rider/RiderTweaks.h"
+
+RiderTweaks riderTweaks;

@@ -1,0 +1,168 @@
+#pragma once
+// The look of the interface in one place: colours, sizes of letters, the grid, and what every page is put together from.
+// Screen units: x 0..1 and y 0..0.75, an eighth more on both sides of a wide picture.
+
+#include "ui/Shapes.h"
+#include "ui/Sprites.h"
+#include "ui/Text.h"
+
+#include <string>
+#include <vector>
+
+namespace look
+{
+// Colours, by their names in assets/pictures/style.css
+
+constexpr Colour night{6, 8, 13}, steel{141, 155, 176}, paper{244, 241, 234};
+constexpr Colour red{240, 48, 28}, redLit{255, 95, 58}, redDusk{163, 20, 10}, redDark{92, 10, 8};
+constexpr Colour quiet{210, 210, 210}; ///< rows that are not selected ("ui/menu/unselected_r" and so on)
+constexpr Colour window{13, 13, 13};   ///< bars and popups: "ui/popup/window_col" at 0.052
+constexpr Colour border{64, 64, 64};   ///< "ui/popup/border_col" at 0.25
+
+/// The same colour at a part of its strength.
+constexpr Colour Faded(const Colour& c, float alpha)
+{
+    return {c.red, c.green, c.blue, uint8_t(float(c.alpha) * alpha)};
+}
+
+// Letters: three sizes in points. Numbers that are read at speed are larger and have a picture of their own.
+
+constexpr float label = 14, text = 18, heading = 28;
+
+// The grid: twenty columns of 0.05, rows of 0.01.
+
+constexpr float margin = 0.05f;
+constexpr float topBarBottom = 0.125f, titleHeight = 0.0435f, subtitleHeight = 0.03f; ///< a line of 28 points
+constexpr float bottomBarTop = 0.66f, bottomBarBottom = 0.70f;
+constexpr float middle = (topBarBottom + bottomBarTop) / 2;
+/// The whole picture and a little more, so that no seam shows at its edge.
+Box2 WholeScreen();
+
+// Flat shapes with soft ends: the default picture has no multisampling, and a slanted end would show steps.
+
+/// How wide a pixel is.
+float Pixel();
+/// DrawSlantedBar with slanted ends that are soft over one pixel.
+void DrawBar(const Box2& box, const Colour& a, const Colour& b, float fill = 0, uint32_t ends = 0);
+inline void DrawBar(const Box2& box, const Colour& colour, uint32_t ends = 0)
+{
+    DrawBar(box, colour, colour, 1, ends);
+}
+/// A bar whose ends lean by their own slope, as the large digits do.
+void DrawLeaning(const Box2& box, const Colour& colour, float slope);
+constexpr float digitSlope = 0.249f;
+/// From one colour at the top to another at the bottom.
+void DrawShade(const Box2& box, const Colour& top, const Colour& bottom);
+/// Light that fades towards an ellipse's edge.
+void DrawGlow(const Point2& centre, const Point2& radius, const Colour& colour);
+/// Dark at the left end, or at the right one, and gone at the other without a visible step.
+void DrawFade(const Box2& box, const Colour& colour, bool fromRight = false);
+
+// Pictures
+
+struct Pictures
+{
+    Texture *digits = nullptr, *signs = nullptr, *hero = nullptr, *logo = nullptr;
+    Texture* weather[4]{};
+    Texture *pad[6]{}, *keys[6]{}; ///< a, b, x, y, up and down, left and right
+};
+extern Pictures pictures;
+void LoadPictures();
+/// Hints show the buttons of the device that was pressed last.
+extern bool padInHand;
+
+/// Cells of "signs".
+enum Sign : uint8_t
+{
+    SignAhead,
+    SignBehind,
+    SignWatch,
+    SignFlag,
+    SignBest,
+    SignWarning,
+    SignTurn,
+    SignRider,
+    SignPlayer,
+    SignPause,
+    SignPlay,
+    SignStart,
+    SignBack,
+    SignStep,
+    SignSlow,
+    SignFast,
+    SignOn,
+    SignEnd,
+    SignCamera,
+    SignHelmet,
+    SignNetwork
+};
+void DrawSign(Sign sign, const Point2& centre, float size, const Colour& colour, float angle = 0);
+
+/// A number in the large digits, at most `height` high; returns its width. Right-aligned at x when asked.
+float DrawNumber(const std::string& digits, const Point2& at, float height, const Colour& colour,
+                 bool right = false);
+float NumberWidth(size_t digits, float height);
+
+// Letters
+
+enum Side : uint8_t
+{
+    Left,
+    Middle,
+    Right
+};
+/// One line whose capitals have their middle at `at.y`.
+void Print(const std::string& text, const Point2& at, float size, const Colour& colour = paper,
+           Side side = Left, float room = 0, bool shadow = false);
+float Width(const std::string& text, float size);
+/// Times that run: every digit is as wide as the others.
+std::string Running(const std::string& time);
+
+// A page
+
+struct Hint
+{
+    char button; ///< A B X Y C V d on the right, u l on the left
+    std::string text;
+};
+
+/// The light behind the pages tells the championship: every skin keeps the one red.
+enum class Skin : uint32_t
+{
+    Neutral = 0xFF808080,
+    GrandPrix = 0xFF7088A0,
+    Extreme = 0xFFB07858
+};
+void DrawBackdrop(bool withRider, Skin skin = Skin::Neutral);
+void DrawTopBar(const std::string& title, const std::string& player = {});
+void DrawHints(const std::vector<Hint>& hints);
+/// Hints inside a box, without the bar.
+void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hints);
+void DrawPanel(const Box2& box, float strength = 0.7f, bool toTheEdge = false);
+void DrawPopup(const Box2& box, const std::string& title, const std::vector<Hint>& hints);
+
+// Lists
+
+struct Row
+{
+    std::string text;
+    bool locked = false;
+    Texture* icon = nullptr;
+};
+struct List
+{
+    std::vector<Row> rows;
+    int selection = 0;
+    float size = text;
+    float shortest = 0.35f, longest = 0.8f; ///< of a row
+    int window = 0;                         ///< rows on each side of the selection; 0: all rows
+};
+float RowHeight(float size);
+float ListHeight(const List& list);
+/// From a top left corner.
+void DrawList(const List& list, const Point2& at);
+/// In the middle between the bars, as menus are.
+void DrawMenu(const List& list, float x = margin + 0.05f);
+/// The choices of a popup, side by side.
+void DrawChoices(const std::vector<std::string>& choices, int selection, const Point2& middle, float size);
+}

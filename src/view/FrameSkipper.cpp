@@ -1,0 +1,44 @@
+#include "view/FrameSkipper.h"
+
+#include "render/SceneSettings.h"
+#include "view/TrackSettings.h"
+
+#include <numbers>
+#include <utility>
+
+bool CheckCameraDiscontinuity(CameraSnapshot& snapshot, const CameraSnapshot& camera)
+{
+    const CameraSnapshot before = std::exchange(snapshot, camera);
+    const Vector3 way = camera.position - before.position;
+    return Dot(way, way) > scene.frameSkipper.placeJump ||
+           Dot(before.forward, camera.forward) < scene.frameSkipper.directionJump ||
+           Dot(before.up, camera.up) < scene.frameSkipper.directionJump;
+}
+
+bool FxAmortizer::CanSkipParticleFrame(const CameraSnapshot& camera)
+{
+    const bool jumped = CheckCameraDiscontinuity(particleSnapshot, camera);
+    const bool forced = std::exchange(forceParticles, false);
+    const bool isDue = !scene.frameSkipper.enable || forced || frameCounter % particleView.skipFrames == 0;
+    return !jumped && !isDue;
+}
+
+bool FxAmortizer::CanSkipDetailBlur(const CameraSnapshot& camera, float angle, float strength)
+{
+    constexpr float pi = std::numbers::pi_v<float>;
+    float turn = std::exchange(previousAngle, angle) - angle;
+    if (turn < -pi)
+        turn += 2 * pi;
+    else if (turn > pi)
+        turn -= 2 * pi;
+    const float drop = std::exchange(previousStrength, strength) - strength;
+
+    const bool jumped = CheckCameraDiscontinuity(blurSnapshot, camera);
+    const bool changed =
+        jumped || turn * strength > scene.frameSkipper.detailAngle || drop > scene.frameSkipper.detailAmount;
+    const bool forced = std::exchange(forceDetailBlur, false);
+    detailBlurInvalid |= changed || forced;
+    const bool isDue =
+        !scene.frameSkipper.enable || forced || (frameCounter + 1) % scene.detailBlur.skipFrames == 0;
+    return !changed && !isDue;
+}

@@ -1,0 +1,116 @@
+#include "view/RiderMarkers.h"
+
+#include "core/GameState.h"
+#include "render/Batch.h"
+#include "render/Bloom.h"
+#include "render/RenderState.h"
+#include "render/TextHook.h"
+#include "render/Transforms.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+constexpr int helicopter = 7;                   ///< camera mode
+constexpr int lifetime = 300, fade = 16;        ///< steps
+constexpr float startRange = 60, endRange = 90; ///< distances
+constexpr int mostAtOnce = 2;
+
+struct ViewCache
+{
+    ViewCache() { ages.fill(-1); }
+
+    int cameraMode = -1;
+    Vector3 cameraPosition;
+    std::array<int, MostMarkedBikes> ages; ///< steps; -1: no marker
+};
+static std::array<ViewCache, MostViews> caches;
+
+void ResetViewCaches()
+{
+    caches = {};
+}
+
+void UpdateViewCache(int view, int cameraMode, const Vector3& cameraPosition)
+{
+    ViewCache& cache = caches[view];
+    const Vector3 way = cameraPosition - cache.cameraPosition;
+    if (cameraMode != cache.cameraMode || Dot(way, way) > 100)
+        cache.ages.fill(-1);
+    cache.cameraMode = cameraMode;
+    cache.cameraPosition = cameraPosition;
+    for (int& age : cache.ages)
+        age += age >= 0;
+}
+
+static bool MayHaveMarker(const MarkedBike& bike, const MarkerOptions& options)
+{
+    const bool isWanted = bike.rider == MarkedRider::Person     ? options.people
+                          : bike.rider == MarkedRider::Computer ? options.computers
+                                                                : false;
+    return isWanted && bike.isSeen && bike.distance <= endRange;
+}
+
+/// The bikes that may have a marker: first the players', then the others, each in their order.
+/// The rest lose theirs.
+static std::vector<int> ChooseBikes(ViewCache& cache, std::span<const MarkedBike> bikes,
+                                    const MarkerOptions& options)
+{
+    std::vector<int> chosen;
+    for (int i = 0; i < int(std::min(bikes.size(), cache.ages.size())); ++i)
+        if (MayHaveMarker(bikes[i], options))
+            chosen.push_back(i);
+        else
+            cache.ages[i] = -1;
+    std::stable_sort(chosen.begin(), chosen.end(),
+                     [&](int a, int b) { return unsigned(bikes[a].player) < unsigned(bikes[b].player); });
+    return chosen;
+}
+
+/// Turned to the camera, and of the same size on the screen wherever it is.
+static void DrawMarker(const MarkedBike& bike, int age)
+{
+    const Vector3 place = bike.position - bike.up + bike.forward * 1.5f;
+    const TransformState& transforms = GetTransforms();
+    const auto& view = transforms.view.m;
+    const auto axis = [&](int i) { return Vector3{view[0][i], view[1][i], view[2][i]}; };
+    const float depth = Dot(place, axis(2)) + view[3][2];
+    if (depth <= 0)
+        return;
+    // A mirrored picture still has to be read from left to right.
+    const float right = depth / transforms.projection.m[0][0], down = -std::abs(right);
+    SetWorldFromFrame({{{axis(0) * right, axis(1) * down, axis(2)}}, place});
+
+    const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade});
+    PrintTextHook({.text = bike.name, .size = 30, .colour = 0xFFFFFF | uint32_t(alpha * 255) << 24});
+}
+
+void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)
+{
+    ViewCache& cache = caches[view];
+    if (GetGameStateFlags() & (ShowingReplay | Paused | Leaving) || cache.cameraMode == helicopter ||
+        !PrintTextHook)
+        return;
+    const auto isShown = [&](int bike) { return cache.ages[bike] >= 0 && cache.ages[bike] < lifetime; };
+    const std::vector<int> chosen = ChooseBikes(cache, bikes, options);
+    const auto shown = std::count_if(chosen.begin(), chosen.end(), isShown);
+
+    FlushBatch();
+    nextDraw.state.blend.ownAlpha = IsBloomActive(); // alpha is what glows, and names don't
+    nextDraw.state.blend.sourceAlpha = platform::BlendFactor::Zero;
+    nextDraw.state.blend.targetAlpha = platform::BlendFactor::One;
+    bool drawn = false;
+    for (const int i : chosen)
+    {
+        if (cache.ages[i] < 0 && !drawn && shown < mostAtOnce && bikes[i].distance < startRange)
+            cache.ages[i] = 0;
+        if (isShown(i))
+        {
+            DrawMarker(bikes[i], cache.ages[i]);
+            drawn = true;
+        }
+    }
+    FlushBatch();
+    nextDraw.state.blend.ownAlpha = false;
+}

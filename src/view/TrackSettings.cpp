@@ -1,0 +1,16 @@
+#include "view/TrackSettings.h"
+
+static const char* const blendModes[] = {"Opaque", "XLU", "Add",  "Mul",  "Mul2",    "AMul",   "Screen",
+                                         "IMul",   "Sub", "Subs", "DSub", "DMulSub", "DAlpha", "NOOP"};
+const EnumNames blendModeNames = blendModes;
+
+TrackSettings trackView;
+SunSettings sunView;
+SecondSunSettings secondSunView;
+SkidSettings skidView;
+WaterTrailSettings waterTrailView;
+ParticleSettings particleView;
+UmbrellaSettings umbrellaView;
+
+// Settings files may hold this; nothing reads it.
+static IntTweakVariable reportController{"pc/input/report_controller", -1, -1, 4};

@@ -1,0 +1,3 @@
+#include "view/cameras/Camera.h"
+
+IntTweakVariable drawDistance{"track/draw_dist", 100, 0, 100};

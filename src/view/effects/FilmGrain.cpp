@@ -1,0 +1,210 @@
+#include "view/effects/FilmGrain.h"
+
+#include "core/GameState.h"
+#include "core/Random.h"
+#include "files/Channels.h"
+#include "gamedata/RaceSettings.h"
+#include "render/SceneSettings.h"
+#include "view/effects/EffectSources.h"
+
+#include <algorithm>
+#include <cmath>
+
+struct GrainScales
+{
+    FloatTweakVariable multiply, add;
+};
+
+/// How a shock becomes grain: from `min` (none) to `max` (all of `amount`), and nothing up to `cut`.
+struct GrainFeedback
+{
+    GrainFeedback(const char* folder, float min, float max, float cut, float amount)
+        : min(TweakKey(folder, "min"), min, -1, 4),
+          max(TweakKey(folder, "max"), max, -1, 4),
+          cut(TweakKey(folder, "cut"), cut, -1, 4),
+          amount(TweakKey(folder, "amount"), amount, 0, 1)
+    {
+    }
+    float Of(float shock) const
+    {
+        const float share = (shock - min) / (max - min);
+        return share > cut ? amount * share : 0;
+    }
+
+    FloatTweakVariable min, max, cut, amount;
+};
+
+struct GrainSettings
+{
+    BoolTweakVariable enabled{"camera/film_grain/enabled", true};
+    BoolTweakVariable video{"camera/film_grain/video", true}; ///< follows the camera
+    BoolTweakVariable alwaysOn{"camera/film_grain/always_on", false};
+    BoolTweakVariable reloadTextures{"camera/film_grain/reload_textures", false};
+
+    GrainScales film{{"camera/film_grain/film_texture_scales/multiplicitive", 0.5f, 0, 1},
+                     {"camera/film_grain/film_texture_scales/additive", 0.25f, 0, 1}};
+    GrainScales videoLink{{"camera/film_grain/video_texture_scales/multiplicitive", 1, 0, 1},
+                          {"camera/film_grain/video_texture_scales/additive", 1, 0, 1}};
+
+    // By the kind of camera
+
+    GrainScales normal{{"camera/film_grain/per_camera_scales/normal_multiplicitive", 0, 0, 1},
+                       {"camera/film_grain/per_camera_scales/normal_additive", 0, 0, 1}};
+    GrainScales cockpit{{"camera/film_grain/per_camera_scales/cockpit_multiplicitive", 0.3f, 0, 1},
+                        {"camera/film_grain/per_camera_scales/cockpit_additive", 0.3f, 0, 1}};
+    GrainScales crash{{"camera/film_grain/per_camera_scales/crash_multiplicitive", 0.5f, 0, 1},
+                      {"camera/film_grain/per_camera_scales/crash_additive", 0.5f, 0, 1}};
+    GrainScales track{{"camera/film_grain/per_camera_scales/track_multiplicitive", 0.5f, 0, 1},
+                      {"camera/film_grain/per_camera_scales/track_additive", 0.2f, 0, 1}};
+    GrainScales helicopter{{"camera/film_grain/per_camera_scales/heli_multiplicitive", 0.1f, 0, 1},
+                           {"camera/film_grain/per_camera_scales/heli_additive", 0.3f, 0, 1}};
+    GrainScales bike{{"camera/film_grain/per_camera_scales/bike_multiplicitive", 0, 0, 1},
+                     {"camera/film_grain/per_camera_scales/bike_additive", 0, 0, 1}};
+    GrainScales wheel{{"camera/film_grain/per_camera_scales/wheel_multiplicitive", 0.5f, 0, 1},
+                      {"camera/film_grain/per_camera_scales/wheel_additive", 0.5f, 0, 1}};
+
+    FloatTweakVariable shake{"camera/film_grain/shake_acceleration_factor", 20, 0, 100};
+    FloatTweakVariable other{"camera/film_grain/other_acceleration_factor", 50, 0, 100}; ///< nothing reads it
+    FloatTweakVariable decay{"camera/film_grain/feedback/decay", 0.9f, 0, 1};
+    FloatTweakVariable leastSpeed{"camera/film_grain/feedback/wheel_speed_min", 0.02f, 0, 10};
+    FloatTweakVariable speedOffset{"camera/film_grain/feedback/wheel_speed_offset", 0.5f, 0, 10};
+    GrainFeedback skid{"camera/film_grain/feedback/skid", 0, 1, 0, 0.6f};
+    GrainFeedback brake{"camera/film_grain/feedback/brake", 0.2f, 2, 0, 0.3f};
+    GrainFeedback road{"camera/film_grain/feedback/road", 0, 1, 0.2f, 0.2f};
+    GrainFeedback kerb{"camera/film_grain/feedback/strip", 0.1f, 1, 0.1f, 0.5f};
+    GrainFeedback offRoad{"camera/film_grain/feedback/offroad", 0, 1, 0.1f, 0.7f};
+};
+static GrainSettings settings;
+
+// Settings files may hold these; nothing reads them.
+static struct
+{
+    BoolTweakVariable enabled{"camera/depth_of_field/enabled", true};
+    FloatTweakVariable leastAngle{"camera/depth_of_field/minFoV", 0.5f, 0, 2};
+    FloatTweakVariable blurriness{"camera/depth_of_field/blurriness", 1, 0, 5};
+    FloatTweakVariable inFocus{"camera/depth_of_field/percentage_in_focus", 25, 0, 100};
+    BoolTweakVariable alwaysOn{"camera/depth_of_field/always_on", false};
+    BoolTweakVariable max{"camera/depth_of_field/max", false};
+} depthOfField;
+
+constexpr int crashCamera = 5;
+
+/// Null: none at all.
+static const GrainScales* ScalesOf(int mode)
+{
+    return mode == 3 || mode == 4     ? &settings.cockpit
+           : mode == crashCamera      ? &settings.crash
+           : mode == 6 || mode == 9   ? &settings.track
+           : mode == 7                ? &settings.helicopter
+           : mode == 8                ? nullptr
+           : mode >= 10 && mode <= 16 ? &settings.bike
+           : mode == 17 || mode == 18 ? &settings.wheel
+                                      : &settings.normal;
+}
+
+void FilmGrainEffect::LoadTextures()
+{
+    const auto load = [](const char* path)
+    {
+        Loader loader(path);
+        auto texture = std::make_unique<Texture>(loader, false);
+        texture->flags |= TextureWrapU | TextureWrapV;
+        return texture;
+    };
+    film = load("misc/FilmGrain.tex");
+    video = load("misc/VideoGrain.tex");
+    if (film->Width() > 0 && film->Height() > 0)
+    {
+        repeatU = float(currentMode.width) / float(film->Width());
+        repeatV = float(currentMode.height) / float(film->Height());
+    }
+    FilmGrainHook = GetGrain;
+}
+
+bool FilmGrainEffect::IsActive() const
+{
+    return viewCount <= 1 && settings.enabled &&
+           (isShownHere || settings.alwaysOn || GetGameStateFlags() & ShowingReplay ||
+            raceSettings.mode == GameMode::Demo);
+}
+
+/// From 0 for a smooth ride to 1 and more.
+float FilmGrainEffect::Feel(const Camera& camera)
+{
+    const EffectBike& bike = *camera.target;
+    const float speed = Vec3Length(bike.move);
+    float skid = 0, brake = 0, strongest = 0;
+    for (const EffectWheel& wheel : bike.wheels)
+    {
+        if (!wheel.touches)
+            continue;
+        skid += wheel.spin + wheel.lock;
+        brake += wheel.brake;
+        if (speed <= settings.leastSpeed || wheel.surface == SurfaceNone)
+            continue;
+        const float rough = wheel.depth * 10 * (settings.speedOffset + speed),
+                    stiff = 1 + 0.5f * wheel.suspension;
+        strongest = std::max(strongest, wheel.surface <= SurfacePitlane ? settings.road.Of(rough)
+                                        : wheel.surface == SurfaceKerb  ? settings.kerb.Of(rough * stiff)
+                                                                        : settings.offRoad.Of(rough * stiff));
+    }
+    return std::max({strongest, settings.skid.Of(skid), settings.brake.Of(brake * speed), level});
+}
+
+void FilmGrainEffect::Update(const Camera& camera, int raceClock)
+{
+    if (viewCount > 1)
+        return;
+    if (settings.reloadTextures)
+    {
+        settings.reloadTextures = false;
+        LoadTextures();
+    }
+    clock = raceClock;
+    const int mode = camera.mode;
+    isVideo = mode >= 3 && mode <= 18 && mode != 8;
+    settings.video = isVideo;
+    isShownHere = (mode >= 5 && mode <= 7) || mode == 9 || mode == 17 || mode == 18;
+    const GrainScales* const scales = ScalesOf(mode);
+    multiply = scales ? float(scales->multiply) : 0;
+    add = scales ? float(scales->add) : 0;
+    if (!IsActive())
+    {
+        level = lastTurn = 0;
+        return;
+    }
+    if (mode == crashCamera)
+    {
+        const float turn = Vec3Length(camera.forwardDelta), jolt = std::abs(lastTurn - turn) * settings.shake;
+        lastTurn = turn;
+        level = 0;
+        constexpr float least = 0.08f;
+        multiply = std::max(multiply * jolt, least);
+        add *= jolt;
+        return;
+    }
+    lastTurn = 0;
+    if (!camera.target)
+        return;
+    const float felt = Feel(camera);
+    multiply *= std::min(felt, 1.0f);
+    add *= std::min(felt, 1.0f);
+    level = felt * settings.decay;
+}
+
+FilmGrain FilmGrainEffect::GetGrain()
+{
+    const FilmGrainEffect& effect = Instance();
+    Texture* const texture = (effect.isVideo ? effect.video : effect.film).get();
+    if (!effect.IsActive() || !texture || !texture->surface)
+        return {};
+    uint64_t chance = uint64_t(int64_t(effect.clock)); // the race's own numbers are left alone
+    const auto next = [&] { return float(NextRandom(chance) & 0xFFFF) / 65535; };
+    const float u = next(), v = next();
+    const GrainScales& scales = effect.isVideo ? settings.videoLink : settings.film;
+    return {.texture = texture,
+            .topLeft = {u, v},
+            .bottomRight = {u + effect.repeatU, v + effect.repeatV},
+            .multiply = scales.multiply * effect.multiply,
+            .add = scales.add * effect.add};
+}

@@ -1,0 +1,17 @@
+#pragma once
+// Rain on the lens. Drops come by chance, more of them at speed and in the spray of others, run down or are
+// blown aside, and fade. Each bends the picture behind it. For races with a single view;
+// "display/droplets/CAMERA/..." says how they behave for each kind of camera.
+//
+//     LoadDroplets();              // with the race
+//     UpdateDroplets(camera);      // every tick
+//     CopyPictureForDrops(camera); // when the scene is there
+//     DrawDroplets(camera);        // right after it
+
+#include "view/cameras/Camera.h"
+
+void LoadDroplets();
+void UpdateDroplets(const Camera& camera);
+/// What the drops bend. Does nothing without drops.
+void CopyPictureForDrops(const Camera& camera);
+void DrawDroplets(const Camera& camera);

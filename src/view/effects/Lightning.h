@@ -1,0 +1,15 @@
+#pragma once
+// Thunderstorms: groups of flashes, each followed by thunder. A storm is the same on every machine and in
+// every replay, since nothing but the track and the race's clock decides about it.
+
+#include "view/cameras/Camera.h"
+
+/// Called when it thunders, with the number of a sample of the wave bank for the left and one for the right.
+extern void (*ThunderHook)(int left, int right);
+
+/// With the race: only some tracks have storms, and only in the rain.
+void StartLightning(int track);
+void UpdateLightning(int track, int clock);
+
+/// How bright the present flash is where the camera's bike stands, from 0 to 255.
+int GetLightningBrightness(const Camera& camera);

@@ -1,0 +1,171 @@
+#include "view/RiderMarkers.h"
+
+#include "core/GameState.h"
+#include "render/TextHook.h"
+#include "render/Transforms.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+static std::string printed; ///< names in the order in which they were drawn
+static float printedAlpha;
+static Vector3 topLeft, oneRightOneDown; ///< of the last one, on a screen from -1 to 1
+
+static Vector3 OnScreen(float x, float y)
+{
+    const auto& m = GetTransforms().worldViewProjection.m;
+    const float w = x * m[0][3] + y * m[1][3] + m[3][3];
+    return {(x * m[0][0] + y * m[1][0] + m[3][0]) / w, (x * m[0][1] + y * m[1][1] + m[3][1]) / w, w};
+}
+
+struct RiderMarkers : testing::Test
+{
+    RiderMarkers()
+    {
+        PrintTextHook = [](const PrintedText& text)
+        {
+            printed += text.text;
+            printedAlpha = float(text.colour >> 24) / 255;
+            topLeft = OnScreen(0, 0);
+            oneRightOneDown = OnScreen(1, 1);
+        };
+        ResetViewCaches();
+        SetPerspectiveProjection(1, 0.75f, false, 0.1f, 1000);
+        SetCameraView({0, 0, 0}, {0, 0, 10}, {0, 1, 0});
+    }
+    ~RiderMarkers() override
+    {
+        PrintTextHook = nullptr;
+        SetGameStateFlags(0);
+    }
+
+    static MarkedBike MakeBike(const char* name, float distance, MarkedRider rider = MarkedRider::Computer)
+    {
+        return {.position = {0, 1, distance},
+                .forward = {0, 0, 1},
+                .up = {0, 1, 0},
+                .distance = distance,
+                .isSeen = true,
+                .rider = rider,
+                .name = name};
+    }
+
+    /// Frames of one step each. Returns the names of the last one.
+    std::string Run(int frames, const MarkerOptions& options = {})
+    {
+        while (frames-- > 0)
+        {
+            printed.clear();
+            UpdateViewCache(1, mode, eye);
+            DrawPlayerMarkers(1, bikes, options);
+        }
+        return printed;
+    }
+
+    std::vector<MarkedBike> bikes;
+    int mode = 0;
+    Vector3 eye;
+};
+
+TEST_F(RiderMarkers, StandForFiveSecondsAndFade)
+{
+    bikes = {MakeBike("a", 20)};
+    EXPECT_EQ(Run(1), "a");
+    EXPECT_EQ(printedAlpha, 0);
+    Run(8);
+    EXPECT_NEAR(printedAlpha, 0.5f, 0.01f);
+    Run(100);
+    EXPECT_EQ(printedAlpha, 1);
+    Run(184);
+    EXPECT_NEAR(printedAlpha, 0.5f, 0.01f); // 292 steps old
+    EXPECT_EQ(Run(7), "a");
+    EXPECT_EQ(Run(1), "") << "300 frames are over";
+    EXPECT_EQ(Run(100), "");
+    bikes[0].distance = 91;
+    Run(1);
+    bikes[0].distance = 59;
+    EXPECT_EQ(Run(1), "a") << "it was gone and came back";
+}
+
+TEST_F(RiderMarkers, OneMoreInAFrameAndTwoInAll)
+{
+    bikes = {MakeBike("a", 20), MakeBike("b", 30), MakeBike("c", 61), MakeBike("d", 10)};
+    bikes[3].player = 1;
+    bikes.push_back(MakeBike("e", 10));
+    bikes[4].player = 0;
+    EXPECT_EQ(Run(1), "e") << "players come first";
+    EXPECT_EQ(Run(1), "e") << "none starts behind one that is drawn";
+    bikes[4].isSeen = false;
+    EXPECT_EQ(Run(1), "d");
+    bikes[4].isSeen = true;
+    EXPECT_EQ(Run(1), "ed") << "one starts ahead of it";
+    EXPECT_EQ(Run(50), "ed");
+    bikes[3].isSeen = bikes[4].isSeen = false;
+    EXPECT_EQ(Run(1), "a");
+    bikes[0].isSeen = bikes[1].isSeen = false;
+    EXPECT_EQ(Run(1), "") << "60 units are too far to start";
+}
+
+TEST_F(RiderMarkers, NamesAreForThoseWhoWantThem)
+{
+    const struct
+    {
+        MarkedRider rider;
+        MarkerOptions options;
+        const char* names;
+    } cases[] = {
+        {MarkedRider::Person, {true, false}, "a"},   {MarkedRider::Person, {false, true}, ""},
+        {MarkedRider::Computer, {false, true}, "a"}, {MarkedRider::Computer, {true, false}, ""},
+        {MarkedRider::Nobody, {true, true}, ""},
+    };
+    for (const auto& c : cases)
+    {
+        bikes = {MakeBike("a", 20, c.rider)};
+        EXPECT_EQ(Run(2, c.options), c.names);
+        ResetViewCaches();
+    }
+    bikes = {MakeBike("a", 20)};
+    for (const uint32_t flag : {ShowingReplay, Paused, Leaving})
+    {
+        SetGameStateFlags(InRace | flag);
+        EXPECT_EQ(Run(1), "");
+    }
+    SetGameStateFlags(InRace);
+    mode = 7;
+    EXPECT_EQ(Run(1), "") << "from the helicopter";
+}
+
+TEST_F(RiderMarkers, ACutOfTheCameraEndsThem)
+{
+    bikes = {MakeBike("a", 20)};
+    Run(50);
+    eye = {9.9f, 0, 0};
+    Run(1);
+    EXPECT_EQ(printedAlpha, 1);
+    eye = {20, 0, 0};
+    Run(1);
+    EXPECT_EQ(printedAlpha, 0);
+    Run(50);
+    mode = 3;
+    Run(1);
+    EXPECT_EQ(printedAlpha, 0);
+}
+
+TEST_F(RiderMarkers, AreReadableFromEverywhere)
+{
+    bikes = {MakeBike("a", 20)};
+    for (const float distance : {10.0f, 80.0f})
+        for (const bool mirrored : {false, true})
+        {
+            bikes[0].position.z = distance;
+            SetPerspectiveProjection(1, 0.75f, mirrored, 0.1f, 1000);
+            Run(1);
+            EXPECT_NEAR(topLeft.x, 0, 1e-4);
+            EXPECT_NEAR(topLeft.y, 0, 1e-4) << "below the bike, which stands 1 higher than the camera";
+            EXPECT_NEAR(topLeft.z, distance + 1.5f, 1e-3);
+            EXPECT_NEAR(oneRightOneDown.x, 1, 1e-4);
+            EXPECT_NEAR(oneRightOneDown.y, -1 / 0.75f, 1e-4);
+        }
+}

@@ -1,0 +1,333 @@
+#include "Band.h"
+
+#include "Loudness.h"
+#include "Room.h"
+#include "Take.h"
+#include "common/Parallel.h"
+
+#include <algorithm>
+#include <tuple>
+
+constexpr float rate = 44100;
+/// The game opens a piece anew at its end, which takes one or two blocks of its mixer: 23 to 46 thousandths of a second
+/// without music. The piece ends so much early, and the first beat comes where it belongs.
+constexpr float reopening = 0.035f;
+constexpr float mixerBlock = 1024; ///< frames; of the last one only a whole block is heard
+
+using Sides = std::array<Wave, 2>;
+
+struct Note
+{
+    float start, length; ///< seconds
+    float pitch;         ///< Hz
+    float strength;
+    int step; ///< sixteenths since the beginning
+};
+
+/// A section with its place in the piece.
+struct Passage
+{
+    const Section* section;
+    int start; ///< sixteenths
+};
+
+static std::vector<Passage> LayOut(const Score& score, int& length)
+{
+    std::vector<Passage> passages;
+    length = 0;
+    for (const std::string& name : score.form)
+    {
+        const Section& section = score.sections.find(name)->second;
+        passages.push_back({&section, length});
+        length += 16 * int(section.bars.size());
+    }
+    return passages;
+}
+
+/// What a step means over a chord.
+static std::vector<int> KeysOf(const Step& step, const Chord& chord, int from)
+{
+    switch (step.tone)
+    {
+    case 'n':
+        return {step.key};
+    case 'x':
+    case 'X':
+    case 'o':
+        return {from};
+    case 'r':
+        return {chord.Above(from, 0)};
+    case 'u':
+        return {chord.Above(from, 12)};
+    case 'f':
+        return {chord.Above(from, chord.Fifth())};
+    case 't':
+        return {chord.Above(from, chord.Third())};
+    case 's':
+        return {chord.Above(from, chord.Seventh())};
+    case '*':
+    {
+        std::vector<int> keys;
+        for (int i = 0; i < int(chord.tones.size()); ++i)
+            keys.push_back(chord.Voice(from, i));
+        return keys;
+    }
+    }
+    return {chord.Voice(from, step.tone - '1')};
+}
+
+static float StrengthOf(const Step& step, int at)
+{
+    if (step.tone == 'X')
+        return 1.25f;
+    if (step.tone == 'o')
+        return 0.4f;
+    return at % 4 == 0 ? 1 : at % 2 == 0 ? 0.88f : 0.78f; // the beat leads
+}
+
+static std::vector<Note> NotesOf(const Player& player, const Score& score,
+                                 const std::vector<Passage>& passages)
+{
+    const float sixteenth = 15 / score.tempo;
+    std::vector<Note> notes;
+    const auto addBar = [&](const Passage& passage, int bar, const Line& line)
+    {
+        const std::vector<Chord>& chords = passage.section->bars[size_t(bar)];
+        for (int at = 0; at < 16; ++at)
+            for (const Step& step : line.steps)
+            {
+                if (step.at != (16 * bar + at) % line.length)
+                    continue;
+                const Chord& chord = chords[size_t(at) * chords.size() / 16];
+                const int place = passage.start + 16 * bar + at;
+                const float late = place % 2 ? score.swing : 0;
+                for (const int key : KeysOf(step, chord, player.from))
+                    notes.push_back({(float(place) + late) * sixteenth, float(step.length) * sixteenth,
+                                     PitchOfKey(float(key)), StrengthOf(step, at), place});
+            }
+    };
+    for (const Passage& passage : passages)
+        for (int bar = 0; bar < int(passage.section->bars.size()); ++bar)
+        {
+            const auto lineIn = [&](const std::vector<std::string>& names)
+            {
+                const Line* found = nullptr;
+                for (const std::string& name : names)
+                    if (const auto& lines = score.phrases.find(name)->second; lines.contains(player.name))
+                        found = &lines.at(player.name);
+                return found;
+            };
+            const bool last = bar + 1 == int(passage.section->bars.size());
+            const Line* line = last ? lineIn(passage.section->endings) : nullptr;
+            if (!line)
+                line = lineIn(passage.section->phrases);
+            if (line && !line->steps.empty())
+                addBar(passage, bar, *line);
+        }
+    return notes;
+}
+
+/// A player's notes one after the other. Equal ones are played once for each of three variants.
+static Sides Perform(const Player& player, const std::vector<Note>& notes, const SoundBook& book,
+                     size_t frames)
+{
+    Sides sides{Wave(frames), Wave(frames)};
+    std::map<std::tuple<int, int, int>, Sides> played;
+    for (const Note& note : notes)
+    {
+        const int variant = note.step / 2 % 3;
+        Sides& sound = played[{int(note.pitch * 100), int(note.length * 1000), variant}];
+        if (sound[0].empty())
+            for (size_t side = 0; side < (player.stereo ? 2 : 1); ++side)
+            {
+                Take take{.book = book,
+                          .chance = Chance(SeedOf(player.name) + side * 7 + size_t(variant)),
+                          .rate = rate,
+                          .note = note.pitch,
+                          .held = note.length};
+                sound[side].resize(size_t((note.length + player.tail) * rate));
+                PlayLayers(player.sound, player.file, sound[side], take);
+                FadeEnds(sound[side], rate, 0, 0.01f);
+            }
+        const size_t start = size_t(note.start * rate);
+        for (size_t side = 0; side < 2; ++side)
+        {
+            const Wave& wave = sound[player.stereo ? side : 0];
+            for (size_t i = 0; i < wave.size() && start + i < frames; ++i)
+                sides[side][start + i] += wave[i] * note.strength;
+        }
+    }
+    return sides;
+}
+
+/// Cuts what is high, as the sections' sweeps say.
+static void SweepThrough(Sides& sides, const Player& player, const std::vector<Passage>& passages,
+                         float sixteenth)
+{
+    constexpr float open = 20000;
+    for (Wave& wave : sides)
+    {
+        Filter filter;
+        for (size_t k = 0; k < passages.size(); ++k)
+        {
+            const Section& section = *passages[k].section;
+            const auto sweep = std::find_if(section.sweeps.begin(), section.sweeps.end(),
+                                            [&](const Sweep& s) { return s.player == player.name; });
+            const float from = sweep == section.sweeps.end() ? open : sweep->from;
+            const float to = sweep == section.sweeps.end() ? open : sweep->to;
+            const size_t start = size_t(float(passages[k].start) * sixteenth * rate);
+            const size_t end = k + 1 < passages.size()
+                                   ? size_t(float(passages[k + 1].start) * sixteenth * rate)
+                                   : wave.size();
+            for (size_t i = start; i < std::min(end, wave.size()); ++i)
+            {
+                if ((i - start) % 32 == 0)
+                    filter.Tune(from * std::pow(to / from, float(i - start) / float(end - start)), 0.8f,
+                                rate);
+                filter.Step(wave[i]);
+                if (from < open || to < open)
+                    wave[i] = filter.low;
+            }
+        }
+    }
+}
+
+/// How far others make way at each moment, from 0 to 1.
+static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
+{
+    Wave shadow(frames);
+    for (const Note& kick : kicks)
+        for (size_t i = 0, start = size_t(kick.start * rate); i < size_t(0.35f * rate) && start + i < frames;
+             ++i)
+        {
+            const float time = float(i) / rate;
+            const float depth =
+                time < 0.004f ? time / 0.004f : std::exp(-std::pow((time - 0.004f) / 0.13f, 1.5f));
+            shadow[start + i] = std::max(shadow[start + i], std::min(1.0f, depth * kick.strength));
+        }
+    return shadow;
+}
+
+/// Answers left and right by turns, three sixteenths apart.
+static void AddEcho(const Sides& sent, Sides& mix, float sixteenth)
+{
+    const size_t frames = size_t(3 * sixteenth * rate);
+    Delay left(frames + 1), right(frames + 1);
+    Filter low, high;
+    low.Tune(3200, 0.7f, rate);
+    high.Tune(350, 0.7f, rate);
+    for (size_t i = 0; i < mix[0].size(); ++i)
+    {
+        const float a = left.At(frames - 1), b = right.At(frames - 1);
+        low.Step(0.5f * (sent[0][i] + sent[1][i]) + 0.55f * b);
+        high.Step(low.low);
+        left.Put(high.high);
+        right.Put(a);
+        mix[0][i] += a + 0.2f * b;
+        mix[1][i] += b + 0.2f * a;
+    }
+}
+
+static void AddRoom(const Sides& sent, Sides& mix, float seconds)
+{
+    const size_t before = size_t(0.022f * rate); // the nearest wall is some way off
+    for (size_t side = 0; side < 2; ++side)
+    {
+        Room room(seconds, rate, 11 + side);
+        Filter rumble;
+        rumble.Tune(220, 0.7f, rate);
+        for (size_t i = before; i < mix[0].size(); ++i)
+        {
+            rumble.Step(0.75f * sent[side][i - before] + 0.25f * sent[1 - side][i - before]);
+            mix[side][i] += room.Step(rumble.high);
+        }
+    }
+}
+
+/// Holds the mix together: what is loud for a moment is lowered a little, and all of it with it.
+static void Glue(Sides& mix)
+{
+    float power = 0;
+    const float up = 1 - std::exp(-1 / (0.02f * rate)), down = 1 - std::exp(-1 / (0.2f * rate));
+    for (size_t i = 0; i < mix[0].size(); ++i)
+    {
+        const float now = mix[0][i] * mix[0][i] + mix[1][i] * mix[1][i];
+        power += (now - power) * (now > power ? up : down);
+        const float over = std::max(1.0f, power / 0.06f);
+        for (Wave& wave : mix)
+            wave[i] *= std::pow(over, -0.2f);
+    }
+}
+
+std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
+{
+    const float sixteenth = 15 / score.tempo;
+    int length;
+    const std::vector<Passage> passages = LayOut(score, length);
+    const size_t frames =
+        size_t(std::round((float(length) * sixteenth - reopening) * rate / mixerBlock) * mixerBlock);
+
+    std::vector<std::vector<Note>> notes;
+    for (const Player& player : score.players)
+        notes.push_back(NotesOf(player, score, passages));
+    Wave shadow(frames);
+    for (size_t i = 0; i < notes.size(); ++i)
+        if (score.players[i].name == "kick")
+            shadow = KickShadow(notes[i], frames);
+
+    std::vector<Sides> parts(notes.size());
+    ForAll(notes.size(),
+           [&](size_t i)
+           {
+               const Player& player = score.players[i];
+               Sides& sides = parts[i] = Perform(player, notes[i], book, frames);
+               SweepThrough(sides, player, passages, sixteenth);
+               const float gain = FromDecibels(player.loud - LoudnessOf(sides, rate)),
+                           deep = 1 - FromDecibels(-player.duck);
+               const float left = gain * std::sqrt(1 - std::max(0.0f, player.pan));
+               const float right = gain * std::sqrt(1 + std::min(0.0f, player.pan));
+               for (size_t k = 0; k < frames; ++k)
+               {
+                   const float way = 1 - deep * shadow[k];
+                   sides[0][k] *= left * way;
+                   sides[1][k] *= right * way;
+               }
+           });
+
+    Sides mix{Wave(frames), Wave(frames)}, toRoom = mix, toEcho = mix;
+    for (size_t i = 0; i < parts.size(); ++i)
+        for (size_t side = 0; side < 2; ++side)
+        {
+            const float room = FromDecibels(score.players[i].room),
+                        echo = FromDecibels(score.players[i].echo);
+            for (size_t k = 0; k < frames; ++k)
+            {
+                const float x = parts[i][side][k];
+                mix[side][k] += x;
+                toRoom[side][k] += x * room;
+                toEcho[side][k] += x * echo;
+            }
+        }
+    AddEcho(toEcho, mix, sixteenth);
+    AddRoom(toRoom, mix, score.roomSeconds);
+    for (Wave& wave : mix)
+    {
+        Filter ground, air;
+        ground.Tune(28, 0.7f, rate);
+        air.Tune(1500, 0.5f, rate);
+        for (float& x : wave)
+        {
+            ground.Step(x);
+            air.Step(ground.high);
+            x = ground.high + 0.45f * air.high; // 3 dB more on top
+        }
+        FadeEnds(wave, rate, 0, 0.1f);
+    }
+    const float gain = FromDecibels(-15 - LoudnessOf(mix, rate));
+    for (Wave& wave : mix)
+        Scale(wave, gain);
+    Glue(mix);
+    Limit(mix, rate, FromDecibels(-6));
+    Master(mix, rate, score.loudness);
+    return mix;
+}

@@ -1,0 +1,194 @@
+#include "Scenery.h"
+#include "common/Noise.h"
+
+#include <algorithm>
+#include <cmath>
+
+static const Tint lampLight{165, 142, 108},
+    neonLights[] = {{30, 6, 22},  {5, 22, 30}, {32, 12, 4}, {8, 28, 14},
+                    {16, 10, 34}, {32, 4, 6},  {6, 16, 34}, {30, 24, 8}};
+
+/// Street lamps on both sides in turn, with an arm over the road.
+void Scenery::BuildLamps()
+{
+    int number = 0;
+    for (double along = 12; along < land.course.Length(); ++number)
+    {
+        // Closer together in corners, and on their outside, where riders look.
+        const double bend = land.course.At(along + 10).bend;
+        const bool isCorner = std::fabs(bend) > 0.008;
+        const Side side = isCorner     ? (bend > 0 ? Side::Left : Side::Right)
+                          : number % 2 ? Side::Left
+                                       : Side::Right;
+        const Frame frame = Facing(along, side, land.roadside.At(along, side).barrier + 0.8);
+        Shape& mast = scene.Add("plain");
+        mast.casts = false;
+        AddPost(mast, frame.origin, frame.Place({0, 8.5f, 0}), 0.09f, 0.06f, 6, Hex(0x4A505A));
+        AddPost(mast, frame.Place({0, 8.4f, 0}), frame.Place({0, 9.1f, 3.4f}), 0.05f, 0.04f, 5,
+                Hex(0x4A505A));
+        Shape& head = scene.Add("plain");
+        head.casts = false;
+        AddBox(head, frame, {-0.16f, 8.98f, 2.9f}, {0.16f, 9.08f, 3.9f}, Hex(0xFFE9C4));
+        AddFace(head, frame.Place({-0.16f, 8.97f, 2.9f}), frame.Place({0.16f, 8.97f, 2.9f}),
+                frame.Place({0.16f, 8.97f, 3.9f}), frame.Place({-0.16f, 8.97f, 3.9f}), Hex(0xFFF3DA));
+        for (SceneVertex& vertex : head.vertices)
+        {
+            vertex.glow = 1;
+            vertex.tint = vertex.tint * 1.9f;
+        }
+        scene.lamps.push_back({frame.Place({0, 8.8f, 3.4f}), lampLight, 42});
+        along += isCorner ? 19 : 30;
+    }
+}
+
+/// A block with lit windows on four sides, shops below, and a red lamp on its roof when it is high.
+void Scenery::AddHouse(const Frame& frame, float width, float depth, float height, int seed, uint8_t levels)
+{
+    static constexpr const char* fronts[] = {"windows", "flats", "offices"};
+    Shape& walls = scene.Add(fronts[int(Chance(seed, 9, 500) * 2.99f)], Layer::Opaque, levels);
+    const float x0 = -width / 2, x1 = width / 2, shift = float(int(Chance(seed, 1, 500) * 16)) / 16;
+    const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
+    const Tint cast = Mix(Hex(0xFFFFFF), Chance(seed, 2, 500) < 0.5f ? Hex(0xBFD4FF) : Hex(0xFFD9C0),
+                          Chance(seed, 3, 500)) *
+                      (0.8f + 0.5f * Chance(seed, 4, 500));
+    const auto wall = [&](const Vector3& a, const Vector3& b, float wide, float low, float high)
+    {
+        const Vector3 up{0, 1, 0};
+        const float u = std::round(wide / 3) / 16, v = std::round((high - low) / 3.5f) / 16;
+        AddPicture(walls, a + up * high, b + up * high, b + up * low, a + up * low, {shift, shift},
+                   {shift + u, shift + v}, cast, 1);
+    };
+    // Towers step back on their way up.
+    const float waist = height > 60 ? height * (0.45f + 0.3f * Chance(seed, 5, 500)) : height,
+                inset = height > 60 ? width * 0.12f : 0;
+    const float stories[][4] = {{0, waist, 0, 0}, {waist, height, inset, inset}};
+    for (const auto& [low, high, in, _] : stories)
+    {
+        if (high <= low)
+            continue;
+        const Vector3 frontRight = at(x0 + in, 0, -in), frontLeft = at(x1 - in, 0, -in),
+                      backRight = at(x0 + in, 0, -depth + in), backLeft = at(x1 - in, 0, -depth + in);
+        wall(frontLeft, frontRight, width - 2 * in, low, high);
+        wall(frontRight, backRight, depth - 2 * in, low, high);
+        wall(backRight, backLeft, width - 2 * in, low, high);
+        wall(backLeft, frontLeft, depth - 2 * in, low, high);
+        Shape& roof = scene.Add("plain", Layer::Opaque, levels);
+        AddFace(roof, at(x0 + in, high, -in), at(x1 - in, high, -in), at(x1 - in, high, -depth + in),
+                at(x0 + in, high, -depth + in), Hex(0x33363E), 1e9f);
+    }
+    if (height < 75)
+        return;
+    Shape& mast = scene.Add("plain", Layer::Opaque, levels);
+    AddPost(mast, at(0, height, -depth / 2), at(0, height + 12, -depth / 2), 0.25f, 0.1f, 4, Hex(0x555A64),
+            false);
+    AddBox(mast, frame.At({0, height + 12, -depth / 2}), {-0.6f, 0, -0.6f}, {0.6f, 1, 0.6f}, Hex(0xFF3020));
+    for (SceneVertex& vertex : mast.vertices)
+        vertex.glow = vertex.tint.red > 0.9f ? 1.0f : 0.0f;
+}
+
+/// "towers left from 0 to 300 high 90": a row of houses along the street, with shops.
+void Scenery::BuildTowers(const Thing& thing)
+{
+    const double high = thing.Number("high", 60);
+    int number = 0;
+    for (double along = From(thing); along < To(thing) - 8; ++number)
+    {
+        const int seed = int(along * 3) + thing.line * 101;
+        const float width = float(std::min(15 + 17 * Chance(seed, 1, 510), float(To(thing) - along)));
+        const Frame frame = Facing(along + width / 2, thing.side, Away(thing, along + width / 2, 5));
+        const float height = std::round(float(high * (0.45 + 0.9 * Chance(seed, 2, 510))) / 3.5f) * 3.5f + 4;
+        AddHouse(frame.At({0, 4, 0}), width - 0.6f, 22, height, seed, AllLevels);
+        // The shop: bright glass under a coloured band.
+        Shape& shop = scene.Add("plain");
+        Shape& display = scene.Add("shops");
+        const Tint& glow = neonLights[seed % std::size(neonLights)];
+        const Tint sign = glow * (1 / 30.0f);
+        const float half = width / 2 - 0.3f;
+        const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
+        const float first = Chance(seed, 4, 510);
+        AddPicture(display, at(half, 3, 0), at(-half, 3, 0), at(-half, 0, 0), at(half, 0, 0), {first, 0},
+                   {first + width / 24, 1}, Mix({}, sign * 1.6f, 0.14f) * 1.1f, 1);
+        if (Chance(seed, 5, 510) < 0.35f)
+            AddFace(shop, at(half, 4, 0.25f), at(-half, 4, 0.25f), at(-half, 3, 0.25f), at(half, 3, 0.25f),
+                    Mix(sign, {}, 0.25f) * 1.5f, 8);
+        else // each shop has its name over the door
+        {
+            Shape& names = scene.Add("boards");
+            const int count = std::max(int(std::lround(half / 4)), 1),
+                      firstName = int(Chance(seed, 6, 510) * 7.99f);
+            for (int i = 0; i < count; ++i)
+            {
+                const float left = half - 2 * half * float(i) / float(count),
+                            right = half - 2 * half * float(i + 1) / float(count);
+                const float row = float((firstName + 3 * i) % 8);
+                AddPicture(names, at(left, 4, 0.25f), at(right, 4, 0.25f), at(right, 3, 0.25f),
+                           at(left, 3, 0.25f), {0.001f, (row + 0.02f) / 8}, {0.999f, (row + 0.98f) / 8},
+                           Tint{} * 1.15f, 1);
+            }
+        }
+        for (SceneVertex& vertex : shop.vertices)
+            vertex.glow = 1;
+        for (float x = -half; x <= half; x += 3)
+            AddBox(shop, frame, {x - 0.12f, 0, 0}, {x + 0.12f, 3, 0.12f}, Hex(0x23262E));
+        scene.lamps.push_back({frame.Place({0, 2.4f, 2.5f}), glow * 1.6f + lampLight * 0.3f, 30});
+        along += width + (Chance(seed, 3, 510) < 0.2f ? 5 : 0.4);
+    }
+}
+
+/// "neon left from 0 to 300": signs that stand out from the houses, one of the drawing's eight columns each.
+void Scenery::BuildNeon(const Thing& thing)
+{
+    const double gap = thing.Number("gap", 16);
+    int column = thing.line % 8;
+    for (double along = From(thing); along < To(thing); along += gap)
+    {
+        const int seed = int(along * 7) + thing.line;
+        const Frame frame = Facing(along + 6 * Chance(seed, 1, 520), thing.side, Away(thing, along, 5));
+        column = (column + 1 + int(Chance(seed, 2, 520) * 6.99f)) % 8; // never the same twice running
+        const float low = 5.5f + 5 * Chance(seed, 3, 520), high = low + 8.5f + 4 * Chance(seed, 4, 520),
+                    wide = (high - low) / 4;
+        // Across the street's way, so that riders read it from both sides.
+        Shape& sign = scene.Add("neon");
+        sign.casts = false;
+        const float u = float(column) / 8;
+        for (const float face : {-1.0f, 1.0f})
+        {
+            const float x = 0.16f * face, left = face > 0 ? 0.3f : 0.3f + wide,
+                        right = face > 0 ? 0.3f + wide : 0.3f;
+            AddPicture(sign, frame.Place({x, high, left}), frame.Place({x, high, right}),
+                       frame.Place({x, low, right}), frame.Place({x, low, left}), {u + 0.002f, 0},
+                       {u + 0.123f, 1}, Tint{} * 1.7f, 1);
+        }
+        Shape& box = scene.Add("plain", Layer::Opaque, Near | Middle);
+        AddBox(box, frame, {-0.15f, low, 0.3f}, {0.15f, high, 0.3f + wide}, Hex(0x16181E));
+        scene.lamps.push_back(
+            {frame.Place({0, (low + high) / 2, 0.3f + wide / 2}), neonLights[column] * 5.0f, 34});
+    }
+}
+
+/// Houses everywhere else, as far as one sees.
+void Scenery::BuildSkyline()
+{
+    constexpr double gap = 46, around = 700;
+    Vector3 low{1e9f, 0, 1e9f}, high = -low;
+    for (int i = 0; i < land.course.Count(); ++i)
+        for (const int axis : {0, 2})
+        {
+            low[axis] = std::min(low[axis], land.course[i].place[axis]);
+            high[axis] = std::max(high[axis], land.course[i].place[axis]);
+        }
+    for (double x = low.x - around; x < high.x + around; x += gap)
+        for (double z = low.z - around; z < high.z + around; z += gap)
+        {
+            const int seed = int(x * 3) * 31 + int(z * 7);
+            const Vector3 place{float(x + 14 * (Chance(seed, 1, 530) - 0.5)), float(circuit.ground),
+                                float(z + 14 * (Chance(seed, 2, 530) - 0.5))};
+            const Course::Nearest road = land.course.Find(place);
+            if (road.distance < 58 || land.FromSea(place) < 30 || Chance(seed, 3, 530) < 0.12f)
+                continue;
+            const float centre = float(SmoothStep(-0.3, 0.6, Noise(place.x / 260, place.z / 260, 531)));
+            const float tall = (24 + 130 * centre * Chance(seed, 4, 530) + 20 * Chance(seed, 5, 530));
+            AddHouse({place, {1, 0, 0}, {0, 1, 0}, {0, 0, -1}}, 24 + 14 * Chance(seed, 6, 530),
+                     24 + 14 * Chance(seed, 7, 530), std::round(tall / 3.5f) * 3.5f, seed, AllLevels);
+        }
+}

@@ -1,0 +1,322 @@
+// The small files beside the model. Numbers are little-endian, places in metres.
+
+#include "TrackFiles.h"
+
+#include "common/ByteWriter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <functional>
+#include <numbers>
+
+namespace fs = std::filesystem;
+
+static void Put(ByteWriter& file, const Vector3& place)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        file.Float(place[axis]);
+}
+static void PutText(ByteWriter& file, std::string text, size_t size)
+{
+    text.resize(size);
+    file.Put(std::as_bytes(std::span(text)));
+}
+
+/// How loud the spectators of one side are: as close as the nearest stand is.
+static int Crowd(const Circuit& circuit, const Course& course, double along, Side side)
+{
+    double loudest = 0;
+    for (const Thing& thing : circuit.things)
+        if (thing.kind == "stand" && thing.side == side)
+        {
+            const double from = course.Along(thing, thing.from), to = course.Along(thing, thing.to);
+            const double away = std::max({from - along, along - to, 0.0});
+            loudest = std::max(loudest, 1 - away / 120);
+        }
+    return int(255 * loudest);
+}
+
+static ByteWriter MakeSpline(const Circuit& circuit, const Course& course, const RacingLine& line)
+{
+    ByteWriter file;
+    file.Float(float(course.Length()));
+    const auto ridden = [&](int i) { return course[i].place + course[i].Right() * float(line[i].right); };
+    for (int i = 0; i < course.Count(); ++i)
+    {
+        const CoursePoint& point = course[i];
+        Put(file, point.place);
+        Put(file, Vec3Normalise(course[i + 1].place - course[i - 1].place));
+        file.Float(float(-point.width / 2));
+        file.Float(float(point.width / 2));
+        Put(file, ridden(i));
+        Put(file, Vec3Normalise(ridden(i + 1) - ridden(i - 1)));
+        file.Float(float(line[i].right / (point.width / 2)));
+        file.Float(float(i) / float(course.Count()));
+        file.Float(0);
+        const int left = Crowd(circuit, course, i * course.Step(), Side::Left),
+                  right = Crowd(circuit, course, i * course.Step(), Side::Right);
+        for (const int value : {left, right, left, right})
+            file.U8(uint32_t(value));
+        file.U32(0); // no tunnel
+    }
+    return file;
+}
+
+static ByteWriter MakePoints(const Land& land, double start)
+{
+    const Roadside::Pits& pits = land.roadside.pits;
+    const auto lane = [&](double along)
+    {
+        const double edge = land.course.At(along).width / 2 + Roadside::pitWall + Roadside::pitLane * 0.55;
+        return land.Ground(along, int(pits.side) * edge);
+    };
+    const std::pair<const char*, Vector3> points[] = {{"start", land.course.Place(start, 0)},
+                                                      {"pit_start", lane(pits.from + 20)},
+                                                      {"pit_end", lane(pits.to - 20)}};
+    ByteWriter file;
+    file.U32(3);
+    for (const auto& [name, place] : points)
+    {
+        PutText(file, name, 32);
+        Put(file, place);
+    }
+    return file;
+}
+
+static ByteWriter MakeGrid(const Course& course, double start)
+{
+    ByteWriter file;
+    file.U32(gridPlaces);
+    for (int i = 0; i < gridPlaces; ++i)
+    {
+        const double along = start - gridFirst - gridGap * i;
+        Put(file, course.Place(along, GridSide(i)));
+        Put(file, course.At(along).ahead);
+        Put(file, {0, 1, 0});
+    }
+    return file;
+}
+
+static ByteWriter MakeTurns(const Circuit& circuit, const Course& course)
+{
+    ByteWriter file;
+    uint32_t count = 0;
+    for (const Piece& piece : circuit.pieces)
+        count += piece.turn != 0;
+    file.U32(count);
+    for (size_t i = 0; i < circuit.pieces.size(); ++i)
+        if (circuit.pieces[i].turn != 0)
+        {
+            const std::string name = circuit.pieces[i].name.substr(0, 59);
+            PutText(file, name, name.size() + 1);
+            file.U32(uint32_t((course.Begin(int(i)) + course.PieceLength(int(i)) / 2) / course.Step()));
+        }
+    return file;
+}
+
+/// Three parts of the lap, counted from the start line: where times are taken, and which points have a best
+/// time of their own.
+struct Sectors
+{
+    static constexpr int count = 3;
+    const int points, start; ///< of the spline, and the one at the start line
+
+    uint32_t Begin(int i) const { return uint32_t((start + points * i / count) % points); }
+    ByteWriter MakeTimes() const
+    {
+        ByteWriter file;
+        file.U32(count - 1);
+        for (int i = 1; i < count; ++i)
+            file.U32(Begin(i));
+        return file;
+    }
+    ByteWriter MakeSplits() const
+    {
+        ByteWriter file;
+        file.U32(count);
+        for (int i = 0; i < count; ++i)
+            for (const uint32_t number :
+                 {Begin(i), (Begin(i + 1) + uint32_t(points) - 1) % uint32_t(points), uint32_t(i)})
+                file.U32(number);
+        return file;
+    }
+};
+
+// Cameras
+
+enum CameraFlag : uint32_t
+{
+    Follows = 0x1,      ///< turns with the bike
+    KeepsFraming = 0x2, ///< zooms so that the bike stays as large
+    Shakes = 0x40,
+    ShowsHaze = 0x80,
+};
+
+/// Beside the road, behind the barrier, one for every 130 metres, on the outside of bends and a little higher
+/// there.
+static ByteWriter MakeTrackCameras(const Land& land, double gap, double height)
+{
+    const Course& course = land.course;
+    const int count = std::max(int(course.Length() / gap), 2);
+    ByteWriter file;
+    for (const int word : {count, 0, 0})
+        file.U32(uint32_t(word));
+    for (int i = 0; i < count; ++i)
+    {
+        const double entry = course.Length() * i / count, exit = course.Length() * (i + 1) / count,
+                     middle = (entry + exit) / 2;
+        double bend = 0;
+        for (double along = entry; along < exit; along += 5)
+            bend += course.At(along).bend;
+        const Side side = bend > 0.02    ? Side::Left
+                          : bend < -0.02 ? Side::Right
+                          : i % 2        ? Side::Left
+                                         : Side::Right;
+        const double out = int(side) * (land.roadside.BarrierFromCentre(middle, side) + 2.2);
+        const Vector3 place = land.Ground(middle, out) + Vector3{0, float(height + 1.5 * (i % 3)), 0};
+        const Vector3 look = course.Place(middle - gap / 4, 0) - place;
+        file.U32(0);
+        file.U32(Follows | KeepsFraming | Shakes | (std::fabs(bend) < 0.02 ? uint32_t(ShowsHaze) : 0));
+        Put(file, place);
+        Put(file, Vec3Normalise(look));
+        Put(file, {0, 1, 0});
+        file.Float(0.55f);
+        file.Float(Vec3Length(look));
+        Put(file, course.Place(entry, 0));
+        Put(file, {});
+        Put(file, course.Place(exit, 0));
+        file.U32(0);
+        file.U32(60); // thousandths of the way to the wanted view, each tick
+        for (int index = 0; index < 4; ++index)
+            file.U32(0);
+    }
+    return file;
+}
+
+static ByteWriter MakeFlight(const Land& land)
+{
+    const Course& course = land.course;
+    const int count = std::max(int(course.Length() / 220), 4);
+    ByteWriter file;
+    for (const int word : {0, count, 0})
+        file.U32(uint32_t(word));
+    for (int i = 0; i < count; ++i)
+    {
+        const double along = course.Length() * i / count;
+        const Vector3 look = course.Place(along, 0), place = course.Place(along - 45, i % 2 ? -24 : 24) +
+                                                             Vector3{0, 26.0f + 8 * float(i % 3), 0};
+        file.U32(0);
+        file.U32(0);
+        Put(file, place);
+        Put(file, Vec3Normalise(look - place));
+        file.Float(0.28f);
+        file.Float(Vec3Length(look - place));
+        file.Float(0.4f);
+    }
+    return file;
+}
+
+/// Views over the circuit while nobody rides.
+static ByteWriter MakeShots(const Land& land)
+{
+    constexpr int count = 6;
+    ByteWriter file;
+    for (const int word : {0, 0, count})
+        file.U32(uint32_t(word));
+    for (int i = 0; i < count; ++i)
+    {
+        const double along = land.course.Length() * (i + 0.5) / count;
+        const Vector3 place = land.course.Place(along, i % 2 ? -30 : 30) + Vector3{0, 12, 0},
+                      look = land.course.Place(along + 90, 0);
+        Put(file, place);
+        Put(file, Vec3Normalise(look - place));
+        Put(file, {0, 1, 0});
+        file.Float(0.9f);
+    }
+    return file;
+}
+
+/// The computer's riders know a speed for each bend; where ours differs they are told, for up to eight corners.
+static std::string MakeRiderSettings(const Course& course, const RacingLine& line)
+{
+    struct Corner
+    {
+        int point;
+        double speed, change;
+    };
+    constexpr double table[] = {200,  200,  198.2, 194,  182.2, 161.9, 139.6, 120.8, 105.9, 92.6, 79.2,
+                                69.2, 59.8, 51.5,  44.5, 39.5,  35.7,  33,    32.3,  32.4,  31.8};
+    constexpr double perMile = 0.44694445, slowest = 20;
+    const auto place = [&](int i) { return course[i].place + course[i].Right() * float(line[i].right); };
+    std::vector<Corner> corners;
+    for (int i = 0; i < course.Count(); ++i)
+    {
+        bool isSlowest = true;
+        for (int k = -8; k <= 8; ++k)
+            isSlowest &=
+                line[i].speed < line[i + k].speed || k == 0 || (k > 0 && line[i].speed == line[i + k].speed);
+        if (!isSlowest)
+            continue;
+        const Vector3 a = Vec3Normalise(place(i) - place(i - 5)), b = Vec3Normalise(place(i + 5) - place(i));
+        const double bend = std::fabs(a.z * b.x - b.z * a.x) / 2, at = std::min(bend / 0.02, 19.999);
+        const double known = std::max(
+            (table[int(at)] + (table[int(at) + 1] - table[int(at)]) * (at - int(at))) * perMile, slowest);
+        if (const double change = std::fabs(known / line[i].speed - 1); change > 0.15)
+            corners.push_back({i, 0.97 * line[i].speed / perMile, change});
+    }
+    std::stable_sort(corners.begin(), corners.end(),
+                     [](const Corner& a, const Corner& b) { return a.change > b.change; });
+    std::string text = "# Made by the track tool.\n";
+    for (size_t i = 0; i < std::min<size_t>(corners.size(), 8); ++i)
+    {
+        char lines[256];
+        const int n = int(i);
+        std::snprintf(lines, sizeof lines,
+                      "ai/speed/override/%d/point = %d\nai/speed/override/%d/range = "
+                      "3\nai/speed/override/%d/speed = %.1f\n",
+                      n, corners[i].point, n, n, corners[i].speed);
+        text += lines;
+    }
+    return text;
+}
+
+void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circuit& circuit, const Land& land,
+                    const RacingLine& line)
+{
+    const Course& course = land.course;
+    const auto write = [&](const char* kind, const ByteWriter& file)
+    { Save(folder / (name + "." + kind), file.bytes); };
+    const auto words = [](std::initializer_list<uint32_t> numbers)
+    {
+        ByteWriter file;
+        for (const uint32_t number : numbers)
+            file.U32(number);
+        return file;
+    };
+    const double start = StartLine(circuit, course);
+    const Sectors sectors{course.Count(), int(start / course.Step())};
+
+    write("offset", words({0, 0, 0}));
+    write("spline", MakeSpline(circuit, course, line));
+    write("points", MakePoints(land, start));
+    write("spline_turns", MakeTurns(circuit, course));
+    write("start", MakeGrid(course, start));
+    write("qualstart", words({0}));
+    write("spline_splits", sectors.MakeTimes());
+    write("trackcams", MakeTrackCameras(land, 130, 2.2));
+    write("tolmcams", MakeTrackCameras(land, 170, 4));
+    write("helicams", MakeFlight(land));
+    write("orvelcams", MakeShots(land));
+    for (const char* none : {"screens", "resets", "slow"})
+        write(none, words({0}));
+    write("map", sectors.MakeSplits());
+
+    ByteWriter sun;
+    Put(sun, -SunDirection(circuit));
+    write("sun", sun);
+    WriteCones(folder / (name + ".instances"), circuit, land);
+    const std::string riders = MakeRiderSettings(course, line);
+    Save(folder / (name + ".aiparams"), std::as_bytes(std::span(riders)));
+    Save(folder / "startlights.params", {}); // the display knows no settings for them yet
+}

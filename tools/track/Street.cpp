@@ -1,0 +1,151 @@
+// What a street brings along when it becomes a race track: its paint, those who watch from the pavement, and the lit
+// arrows and boards on the walls.
+
+#include "RoadPaint.h"
+#include "Scenery.h"
+#include "common/Noise.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// Lanes, crossings before the junctions, and arrows: what is left of a street's everyday paint.
+static void AddStreetPaint(RoadPaint& paint, const Circuit& circuit, const Land& land)
+{
+    const Course& course = land.course;
+    const auto addStripe = [&](double from, double to, double left, double right)
+    {
+        paint.AddPatch("paint", {from, left}, {to, right}, {float(left / 2), float(-to / 2)},
+                       {float(right / 2), float(-from / 2)}, Near | Middle);
+    };
+    for (size_t i = 0; i < circuit.pieces.size(); ++i)
+    {
+        const double begin = course.Begin(int(i)), length = course.PieceLength(int(i));
+        if (circuit.pieces[i].turn != 0 || length < 60)
+            continue;
+        for (double at = 16; at < length - 20; at += 9)
+            if (std::fabs(std::remainder(begin + at - land.start + 45, course.Length())) > 60)
+                addStripe(begin + at, begin + at + 4, -0.08, 0.08);
+        for (const double at : {3.0, length - 9})
+            for (double right = -5.4; right < 5.4; right += 0.95)
+                addStripe(begin + at, begin + at + 3.6, right, right + 0.48);
+        if (length < 110)
+            continue;
+        // Straight on, in each of two lanes.
+        for (const double lane : {-3.0, 3.0})
+        {
+            const double at = begin + length - 34;
+            addStripe(at, at + 3.4, lane - 0.1, lane + 0.1);
+            paint.AddTriangle("paint", {{{at + 3.4, lane - 0.5}, {at + 5.2, lane}, {at + 3.4, lane + 0.5}}},
+                              Near | Middle);
+        }
+    }
+}
+
+/// Shines on its own, whatever the light.
+static void MakeGlow(Shape& shape, size_t first, float strength)
+{
+    for (size_t i = first; i < shape.vertices.size(); ++i)
+    {
+        shape.vertices[i].glow = 1;
+        shape.vertices[i].tint = shape.vertices[i].tint * strength;
+    }
+}
+
+/// On the outer wall of a corner: they tell from far away which way it goes, and light the road.
+void Scenery::BuildArrows()
+{
+    constexpr double gap = 5;
+    for (size_t i = 0; i < circuit.pieces.size(); ++i)
+    {
+        const Piece& piece = circuit.pieces[i];
+        if (piece.turn == 0 || piece.radius > 110)
+            continue;
+        const Side side = piece.turn > 0 ? Side::Left : Side::Right;
+        const double begin = land.course.Begin(int(i)), end = begin + land.course.PieceLength(int(i)) * 0.85;
+        int number = 0;
+        for (double along = begin - 12; along < end; along += gap, ++number)
+        {
+            const Frame frame = Beside(along, side, land.roadside.At(along, side).barrier + 0.28);
+            Shape& panel = scene.Add("plain", Layer::Opaque);
+            panel.casts = false;
+            panel.twoSided = true;
+            const auto at = [&](float z, float y) { return frame.Place({0, y, z}); };
+            AddFace(panel, at(-1.7f, 2.15f), at(1.7f, 2.15f), at(1.7f, 0.96f), at(-1.7f, 0.96f),
+                    Hex(0x101218));
+            const size_t first = panel.vertices.size();
+            for (const float z : {-1.15f, -0.15f, 0.85f})
+                for (const float up : {-1.0f, 1.0f})
+                {
+                    const auto inside = [&](float along_, float y) {
+                        return frame.Place({-0.03f, y, along_});
+                    };
+                    AddFace(panel, inside(z - 0.45f, 1.555f + 0.46f * up),
+                            inside(z - 0.05f, 1.555f + 0.46f * up), inside(z + 0.45f, 1.555f),
+                            inside(z + 0.05f, 1.555f), number % 2 ? Hex(0xFFC23A) : Hex(0xFFF1D0));
+                }
+            MakeGlow(panel, first, 1.7f);
+            if (number % 2)
+                scene.lamps.push_back({frame.Place({-1.2f, 1.6f, 0}), {15, 11, 5}, 22});
+        }
+    }
+}
+
+/// Painted boards on the walls, with gaps between groups of them.
+void Scenery::BuildWallBoards()
+{
+    constexpr double length = 8.2;
+    for (const Side side : {Side::Left, Side::Right})
+        for (double along = 0; along + length < land.course.Length(); along += length)
+        {
+            const int group = int(along / (6 * length)), seed = group * 2 + (side == Side::Left);
+            if (Chance(seed, 1, 150) < 0.35f || land.roadside.At(along, side).pits > 0)
+                continue;
+            const auto wall = [&](double at) { return land.roadside.At(at, side).barrier - 0.02; };
+            const std::vector<Frame> way = Way(along, along + length - 0.2, side, wall, 4.1);
+            Shape& sign = scene.Add("boards", Layer::Opaque);
+            sign.casts = false;
+            const int row = int(Chance(seed, 2 + int(along / length) % 2, 150) * 7.99f);
+            for (size_t i = 0; i + 1 < way.size(); ++i)
+            {
+                // The wall leans back; letters run as one reads them from the road.
+                const auto at = [&](const Frame& frame, float up) {
+                    return frame.Place({0.05f + 0.07f * up, 0.18f + 0.72f * up, 0});
+                };
+                const bool isRight = side == Side::Right;
+                const Frame &left = isRight ? way[i + 1] : way[i], &right = isRight ? way[i] : way[i + 1];
+                const float cells = float(way.size() - 1), from = isRight ? cells - 1 - float(i) : float(i);
+                AddPicture(sign, at(left, 1), at(right, 1), at(right, 0), at(left, 0),
+                           {from / cells, (float(row) + 0.02f) / 8},
+                           {(from + 1) / cells, (float(row) + 0.98f) / 8}, {}, 0.42f);
+            }
+        }
+}
+
+/// They lean on the fence, stand in groups before the shops, or walk by.
+void Scenery::BuildPavementCrowd()
+{
+    for (const Side side : {Side::Left, Side::Right})
+        for (double along = 0; along < land.course.Length(); along += 1.15)
+        {
+            const int seed = int(along * 20) + int(side) * 7;
+            const double crowd = Noise(along / 24, int(side) * 4.5, 151);
+            const Margin margin = land.roadside.At(along, side);
+            if (crowd < -0.12 || Chance(seed, 1, 151) < 0.35f || margin.pits > 0 ||
+                Has("stand", side, along) || margin.border - margin.barrier < 4)
+                continue;
+            const Vector3 place =
+                Beside(along, side, margin.barrier + 1.3 + 2.4 * Chance(seed, 2, 151)).origin;
+            if (land.FromSea(place) > 4)
+                AddPerson(place, Chance(seed, 3, 151) < 0.6f ? int(Chance(seed, 4, 151) * 3.99f)
+                                                             : Guest + int(Chance(seed, 4, 151) * 3.99f));
+        }
+}
+
+void Scenery::BuildStreet()
+{
+    RoadPaint paint(land, scene);
+    AddStreetPaint(paint, circuit, land);
+    BuildArrows();
+    BuildWallBoards();
+    BuildPavementCrowd();
+}

@@ -1,0 +1,257 @@
+// What lies around a track: its sky, the sea, the light on bikes, and the settings of each weather.
+
+#include "TrackFiles.h"
+
+#include "common/ByteWriter.h"
+#include "common/RadiosityWriter.h"
+
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+#include <iterator>
+#include <numbers>
+
+namespace fs = std::filesystem;
+constexpr float pi = std::numbers::pi_v<float>;
+
+static void AddSky(MeshModel& model, const SkyPictures& sky)
+{
+    // Gradients as smooth as these need all their bits.
+    const TextureOptions options{.type = TEX_RGB24, .flags = TextureWrapU, .levels = 1};
+    const int fair = model.AddTexture(MakeTextureFile(sky.fair.ToImage(), options)),
+              overcast = model.AddTexture(MakeTextureFile(sky.overcast.ToImage(), options));
+    MeshPiece& dome = model.AddPiece({.flags = weathers | MeshTwoSided,
+                                      .layers = {{fair}, {overcast, STAGE_TEXTURE | STAGE_VERTEX_ALPHA}}});
+    constexpr int around = 48, up = 16;
+    constexpr float radius = 114; // lightning lights up the haze, which begins there
+    const auto vertex = [&](int x, int y)
+    {
+        const float u = float(x) / around, v = float(y) / up, elevation = SkyElevation(v),
+                    heading = u * 2 * pi;
+        MeshVertex made;
+        made.position = Vector3{-std::sin(heading) * std::cos(elevation), std::sin(elevation),
+                                std::cos(heading) * std::cos(elevation)} *
+                        radius;
+        made.normal = -made.position;
+        made.texture[0] = made.texture[1] = {u, std::clamp(v, 0.002f, 0.998f)};
+        // By the weather: the fair sky, the other one laid over it, and the same in less light.
+        made.colours[0] = PackLight({}, 0);
+        made.colours[1] = PackLight({}, 1);
+        made.colours[2] = PackLight(Tint{} * rainySky, 1);
+        return made;
+    };
+    for (int x = 0; x < around; ++x)
+    {
+        for (int y = 0; y < up; ++y)
+            dome.AddQuad(vertex(x, y), vertex(x + 1, y), vertex(x + 1, y + 1), vertex(x, y + 1));
+        // Who flies looks below the horizon, too.
+        MeshVertex corners[4] = {vertex(x, up), vertex(x + 1, up), vertex(x + 1, up), vertex(x, up)};
+        corners[2].position.y = corners[3].position.y = -radius;
+        dome.AddQuad(corners[0], corners[1], corners[2], corners[3]);
+    }
+}
+
+/// What paint, windows and the road against the light mirror: a sky without edges, a dark line of trees, the
+/// ground.
+static Picture MakeMirrored(const SkyPictures& sky)
+{
+    constexpr int size = 128, reach = 9;
+    std::vector<Tint> seen(size * size / 2);
+    for (int i = 0; i < int(seen.size()); ++i)
+    {
+        Tint sum{0, 0, 0};
+        for (int k = 0; k < reach * reach; ++k)
+        {
+            const float u = (float(i % size) / size + 0.02f * float(k % reach - reach / 2)) * 0.5f + 1.125f;
+            const float elevation =
+                std::asin(1 - float(i / size) * 2 / size) + 0.05f * float(k / reach - reach / 2);
+            sum =
+                sum + sky.fair.At(int(u * float(sky.fair.width)),
+                                  int(SkyHeight(std::clamp(elevation, 0.02f, 1.5f)) * float(sky.fair.height)))
+                              .colour *
+                          (1.0f / (reach * reach));
+        }
+        seen[i] = sum;
+    }
+    Picture picture(size, size);
+    picture.Fill(
+        [&](float u, float v)
+        {
+            if (v < 0.5f)
+                return Pixel{seen[int(v * size) * size + int(u * size)]};
+            const float trees = 0.51f + 0.02f * Fractal(u * 16, 0.5, 3, 400, 16);
+            return Pixel{v < trees ? Hex(0x39452F) : Mix(Hex(0x6A6C70), Hex(0x34353A), 2 * v - 1)};
+        });
+    return picture;
+}
+
+/// What the ground makes of the light that it throws back. Dust has the colour of the light where it rises.
+static Tint GroundTint(const Land& land, const Vector3& place, const Course::Nearest& road)
+{
+    const CrossSection cut = land.Cut(road.along);
+    const auto isBetween = [&](Rail left, Rail right)
+    { return road.right > cut.right[left] && road.right < cut.right[right]; };
+    if (isBetween(LeftPaved, RightPaved))
+        return {};
+    if (isBetween(LeftGravel, RightGravel))
+        return {1.04f, 0.82f, 0.56f};
+    return Mix({0.92f, 0.9f, 0.62f}, {1.04f, 0.86f, 0.62f}, float(land.Sand(place)));
+}
+
+/// The light a metre above the ground, from above, by weather.
+static void WriteLightMaps(const fs::path& folder, const std::string& name, const Land& land,
+                           const RayCaster& rays, const Vector3& sun)
+{
+    constexpr int size = 512;
+    Vector3 low{1e9f, 0, 1e9f}, high = -low;
+    for (int i = 0; i < land.course.Count(); ++i)
+        for (const int axis : {0, 2})
+        {
+            low[axis] = std::min(low[axis], land.course[i].place[axis] - 60);
+            high[axis] = std::max(high[axis], land.course[i].place[axis] + 60);
+        }
+    std::vector<Exposure> exposures(size * size, {sun.y, 1, 0});
+    std::vector<Tint> grounds(size * size);
+    ForAll(size * size,
+           [&](int i)
+           {
+               Vector3 place{low.x + (high.x - low.x) * (float(i % size) + 0.5f) / size, 0,
+                             low.z + (high.z - low.z) * (float(i / size) + 0.5f) / size};
+               const Course::Nearest road = land.course.Find(place);
+               if (road.distance > 45)
+                   return;
+               place.y = land.course.At(road.along).place.y + 0.8f;
+               exposures[i] = ExposeLevel(rays, place, sun);
+               grounds[i] = GroundTint(land, place, road);
+           });
+    ByteWriter bounds;
+    for (const float edge : {low.x, high.x, low.z, high.z})
+        bounds.Float(edge * 100);
+    Save(folder / (name + ".radiosity_size"), bounds.bytes);
+    for (int weather = 0; weather < weathers; ++weather)
+    {
+        const Tint open = isNight ? Tint{0.7f, 0.7f, 0.7f} : Light({sun.y, 1, 0}, weather);
+        Picture picture(size, size);
+        for (int i = 0; i < size * size; ++i)
+        {
+            const Tint light = Light(exposures[i], weather);
+            picture.At(i % size, i / size) = {
+                Tint{light.red / open.red, light.green / open.green, light.blue / open.blue} * grounds[i] *
+                0.5f};
+        }
+        Save(folder / (name + ".radiosity-" + weatherNames[weather]), MakeRadiosityMap(picture.ToImage()));
+    }
+}
+
+/// The model of the sea: its surface is only a sign that there is one; the floor is what split screens see.
+static void WriteSea(const fs::path& folder, const std::string& name, const Circuit& circuit)
+{
+    MeshModel model;
+    model.groupCount = 3;
+    ByteWriter water;
+    water.U32(!circuit.coast.empty());
+    if (!circuit.coast.empty())
+    {
+        Picture deep(256, 256);
+        deep.Fill(
+            [](float u, float v)
+            {
+                const float swell = Fractal(u * 4, v * 4, 4, 410, 4);
+                return Pixel{Mix(Hex(0x15465F), Hex(0x276679), 0.5f + 0.45f * swell)};
+            });
+        const int picture = model.AddTexture(MakeTextureFile(deep.ToImage(), {}));
+        const auto corner = [](float x, float z, float y)
+        {
+            MeshVertex vertex;
+            vertex.position = {x, y, z};
+            vertex.normal = {0, 1, 0};
+            vertex.texture[0] = vertex.texture[1] = {x / 40, z / 40};
+            return vertex;
+        };
+        constexpr float far = 4000;
+        model.AddPiece({.flags = 1, .layers = {{picture}, {picture}}}, 0)
+            .AddTriangle(corner(-1, -1, 0), corner(1, -1, 0), corner(0, 1, 0));
+        MeshPiece& floor = model.AddPiece(
+            {.flags = 1, .layers = {{picture, STAGE_GLASS | STAGE_FOG}, {picture, STAGE_GLASS}}}, 1);
+        for (float x = -far; x < far; x += 1000)
+            for (float z = -far; z < far; z += 1000)
+                floor.AddQuad(corner(x, z, -2.6f), corner(x + 1000, z, -2.6f),
+                              corner(x + 1000, z + 1000, -2.6f), corner(x, z + 1000, -2.6f));
+        water.Float(0);
+        // Pictures of the water for each metre, then waves; the other two mean nothing.
+        for (const float number :
+             {1 / 260.0f, 1 / 260.0f, 0.0f, 1 / 17.0f, 1 / 17.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f})
+            water.Float(number);
+    }
+    Save(folder / (name + ".track_water"), MakeMeshFile(model));
+    Save(folder / (name + ".water"), water.bytes);
+}
+
+/// The track's own, and behind them those of the effects, which all tracks share.
+static void WriteSettings(const fs::path& folder, const std::string& name, const fs::path& effects,
+                          const SkyPictures& sky, const Vector3& sun)
+{
+    for (int weather = 0; weather < weathers; ++weather)
+    {
+        const Tint full = Light({sun.y * 1.5f, 0.85f, 0.1f}, weather),
+                   shade = Light({0, 0.85f, 0.1f}, weather);
+        // In the sun, air is bluer than the sky just above the horizon.
+        const Tint fog =
+            weather == 0 && !isNight ? Mix(sky.horizon[0], Hex(0xB4CDE6), 0.5f) : sky.horizon[weather];
+        constexpr float ends[weathers] = {1.3f, 0.6f, 0.28f};
+        std::string text = "# Made by the track tool.\n";
+        const auto set = [&](const char* key, double value, bool whole = false)
+        {
+            char line[96];
+            std::snprintf(line, sizeof line, whole ? "track/%s = %.0f\n" : "track/%s = %.4f\n", key, value);
+            text += line;
+        };
+        const auto channels = [&](const std::string& key, const Tint& colour, double most, bool whole)
+        {
+            set((key + "r").c_str(), std::min(colour.red * most, most), whole);
+            set((key + "g").c_str(), std::min(colour.green * most, most), whole);
+            set((key + "b").c_str(), std::min(colour.blue * most, most), whole);
+        };
+        channels("light/diffuse_", full * 0.85f, 1, false);
+        channels("light/ambient_", shade * 0.85f, 1, false);
+        channels("fog/", fog, 255, true);
+        set("fog/start", 0.01);
+        set("fog/end", ends[weather]);
+        set("clip/farclip", 2900);
+        set("clip/nearclip", 0.25);
+        set("clip/minnearclip", 0.15);
+        set("shadow", weather == 0 ? 120 : 60, true);
+        set("lod/2", 7, true);
+        set("lod/1", 14, true);
+        // Only what is really bright glows.
+        text += isNight ? "display/bloom/pc/color_threshold = 0.55\ndisplay/bloom/pc/color_scale = 0.8\n"
+                        : "display/bloom/pc/color_threshold = 0.8\ndisplay/bloom/pc/color_scale = 0.35\n";
+        text += std::string("track/sun/on = ") + (weather == 0 ? "true\n" : "false\n");
+        std::ifstream shared(effects / (std::string(weatherNames[weather]) + ".tweaks"));
+        if (!shared)
+            throw std::runtime_error(effects.string() + " has no settings for this weather");
+        text.append(std::istreambuf_iterator<char>(shared), {});
+        Save(folder / (name + "." + weatherNames[weather] + ".tweaks"), std::as_bytes(std::span(text)));
+    }
+}
+
+void WriteSurroundings(const fs::path& folder, const std::string& name, const Circuit& circuit,
+                       const Land& land, const RayCaster& rays)
+{
+    const Vector3 sun = SunDirection(circuit);
+    const SkyPictures sky = MakeSky(sun, circuit.night);
+    MeshModel model;
+    AddSky(model, sky);
+    Save(folder / (name + ".sky"), MakeMeshFile(model));
+    ByteWriter colour;
+    for (const float channel : {sky.above[0].red, sky.above[0].green, sky.above[0].blue})
+        colour.Float(channel * 255);
+    Save(folder / (name + ".skycol"), colour.bytes);
+    const std::vector<std::byte> mirrored =
+        MakeTextureFile(MakeMirrored(sky).ToImage(), {.type = TEX_RGBA32, .flags = TextureWrapU});
+    Save(folder / (name + ".bike_reflection"), mirrored);
+    Save(folder / (name + ".glass_reflection"), mirrored);
+    WriteLightMaps(folder, name, land, rays, sun);
+    WriteSea(folder, name, circuit);
+    WriteSettings(folder, name, fs::path(circuit.path).parent_path() / "../../effects", sky, sun);
+}
