@@ -3,6 +3,7 @@
 #include "app/CommandLine.h"
 #include "app/FrameTick.h"
 #include "app/LoadingState.h"
+#include "app/RaceMode.h"
 #include "app/SystemReport.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
@@ -124,6 +125,8 @@ static void EnterFirstMode()
         startMode.SetAllowed(StartMode::Frontend);
     if (startMode == StartMode::Attract)
         EnterSplashSequence(true);
+    else if (startMode == StartMode::Game)
+        EnterFirstRace();
     else
         EnterLoadingState(frontendMode);
 }
@@ -144,6 +147,7 @@ void InitGame(const std::string& programFolder)
     BeginHeapScope(GetGlobalHeap());
     InstallLoadingState();
     frontendMode = splashMode;
+    raceMode = raceFunctions;
     RestartFrameSchedule(platform::Ticks());
     EnterFirstMode();
 }

@@ -29,8 +29,14 @@ enum GameStateFlag : uint32_t
     InLoading = 4,
     LoadingRace = 8,
     ShowingReplay = 0x10,
+    PlayersFinished = 0x40,
     Paused = 0x80,
-    Leaving = 0x100,
+    Leaving = 0x100,     ///< fades to black and ends the mode
+    ToSplash = 0x200,    ///< then come the title cards,
+    ToNextRace = 0x400,  ///< or another race,
+    Restarting = 0x1000, ///< or the same one anew
+    FadingOut = 0x2000,  ///< to black without leaving
+    FastForward = 0x4000,
 };
 
 /// One of the program's main modes.

@@ -40,7 +40,7 @@ struct Effects : PictureTest
         camera.forward = Vec3Normalise({0, -0.45f, 1});
         camera.up = Vec3Normalise(Vector3{0, 1, 0} - camera.forward * camera.forward.y);
         camera.aspect = 1;
-        camera.target = &bike;
+        camera.seen = &bike;
         MoveTo({});
     }
     ~Effects() override

@@ -131,7 +131,7 @@ bool FilmGrainEffect::IsActive() const
 /// From 0 for a smooth ride to 1 and more.
 float FilmGrainEffect::Feel(const Camera& camera)
 {
-    const EffectBike& bike = *camera.target;
+    const EffectBike& bike = *camera.seen;
     const float speed = Vec3Length(bike.move);
     float skid = 0, brake = 0, strongest = 0;
     for (const EffectWheel& wheel : bike.wheels)
@@ -184,7 +184,7 @@ void FilmGrainEffect::Update(const Camera& camera, int raceClock)
         return;
     }
     lastTurn = 0;
-    if (!camera.target)
+    if (!camera.seen)
         return;
     const float felt = Feel(camera);
     multiply *= std::min(felt, 1.0f);

@@ -143,7 +143,7 @@ static void MaybeLand(Drop& drop, const LensTick& tick, const Camera& camera)
 {
     NextRandom(globalRandomState); // would choose among several views
     constexpr int dry = 240;
-    if (camera.target && camera.target->shelter >= dry)
+    if (camera.seen && camera.seen->shelter >= dry)
         return;
     const DropletSettings& s = tick.settings;
     const float chance = (tick.isBackwards ? 0 : s.freq) + s.speedFreq * tick.speed +

@@ -63,7 +63,7 @@ void UpdateLightning(int track, int clock)
 
 int GetLightningBrightness(const Camera& camera)
 {
-    const int shelter = camera.target ? camera.target->shelter : 0;
+    const int shelter = camera.seen ? camera.seen->shelter : 0;
     return storm.isActive ? (255 - shelter) * std::max(int(scene.lightning.force), storm.brightness) / 255
                           : 0;
 }

@@ -23,7 +23,7 @@ struct SurfaceShares
 
 static bool IsSeenFromBehind(const EffectBike& bike, const EmitterConditions& conditions)
 {
-    return conditions.view && conditions.view->target == &bike && conditions.view->IsBehindBike();
+    return conditions.view && conditions.view->seen == &bike && conditions.view->IsBehindBike();
 }
 
 /// Sparks come in bursts of four ticks, one time in four, at other times for each bike. Nothing is

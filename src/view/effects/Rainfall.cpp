@@ -43,7 +43,7 @@ void LoadRainfall()
 void DrawRainfall(const Camera& camera, float seconds)
 {
     const Rainfall* const rain = Rainfall::current;
-    const bool isSheltered = camera.target && camera.target->shelter >= 240;
+    const bool isSheltered = camera.seen && camera.seen->shelter >= 240;
     if (!rain || isSheltered || HidesWeather())
         return;
     FlushBatch();

@@ -99,8 +99,8 @@ HeatHaze ComputeHeatHaze(const Camera& camera, const HazeSource& source)
     const float pitch = std::atan2(camera.forward.y, std::hypot(camera.forward.x, camera.forward.z));
     const float horizon = 0.4f + 0.5f * std::tan(pitch) / std::tan(camera.fov / 2);
     float lowest = 1;
-    if (camera.target)
-        if (const auto [x, y, z, w] = Project(camera.target->position); w > 0)
+    if (camera.seen)
+        if (const auto [x, y, z, w] = Project(camera.seen->position); w > 0)
             lowest = 0.5f - 0.5f * y / w;
     const float most = source.strength * (horizon <= lowest ? 1 : 1 - 10 * (horizon - lowest));
     if (most <= 0)

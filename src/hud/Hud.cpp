@@ -1,0 +1,6 @@
+#include "hud/Hud.h"
+
+void LoadRaceDisplay() {}
+void ResetRaceDisplay() {}
+void UpdateRaceDisplay() {}
+void DrawRaceDisplay() {}

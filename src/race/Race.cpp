@@ -1,0 +1,88 @@
+#include "race/Race.h"
+
+#include "physics/Instances.h"
+#include "physics/Physics.h"
+#include "physics/RaceConditions.h"
+
+#include <algorithm>
+
+Race* race;
+
+static const TrackData& MakeWorld(const TrackData& data)
+{
+    InitPhysicsWorld();
+    return data;
+}
+
+Race::Race(const TrackData& data) : track(MakeWorld(data))
+{
+    race = this;
+    SetTrackCollision(*track.ground);
+    LoadTrackInstances(data.filename);
+    for (int i = 0; i < maxRaceBikes; ++i)
+        if (bikeGameData[size_t(i)].type != BikeType::Off)
+            bikes.push_back(std::make_unique<RaceBike>(*this, bikeGameData[size_t(i)], i));
+    for (const auto& bike : bikes)
+        order.push_back(bike.get());
+    LoadRiders(false);
+    Reset();
+}
+
+Race::~Race()
+{
+    InitPhysicsWorld(); // it must not keep what goes now
+    race = nullptr;
+}
+
+RaceBike* Race::FindBike(int index) const
+{
+    for (const auto& bike : bikes)
+        if (bike->index == index)
+            return bike.get();
+    return nullptr;
+}
+
+RaceBike* Race::FindPlayer(int player) const
+{
+    for (const auto& bike : bikes)
+        if (bike->IsHere() && bike->data.LocalPlayer() == player)
+            return bike.get();
+    return nullptr;
+}
+
+void Race::Reset()
+{
+    clock = hostClock = INT_MIN;
+    start = {};
+    bestSectors.fill({-1, LapTimes::none});
+    AdvanceStart(*this);
+    for (const auto& bike : bikes)
+        bike->Reset(true);
+    PlaceBikesAtStart(*this);
+    LoadRiders(true);
+    track.ClearSplitBests();
+    SetUpComputerRiders();
+    ResetWorldInstances();
+}
+
+void Race::Advance()
+{
+    ++ticks;
+    raceConditions.clock = clock;
+    raceConditions.startSignal = start.step >= StartStep::Racing || start.step == StartStep::DemoLap;
+    for (const auto& bike : bikes)
+        bike->physics->body.ClearTickRecords();
+    StepPhysicsWorld(1.0f / 60);
+    for (const auto& bike : bikes)
+        bike->Update();
+    for (const auto& bike : bikes)
+        if (bike->rider)
+            UpdateRider(*bike->rider);
+}
+
+void Race::Conclude()
+{
+    UpdateCatchUp();
+    AdvanceClock(*this);
+    UpdateStart(*this);
+}

@@ -1,0 +1,57 @@
+#pragma once
+// A race: the road, who rides on it, and how far it has come. It needs neither window nor loudspeaker; what is seen and
+// heard of it reads it from above (view/, hud/).
+//
+//     auto* race = NewInScope<Race>(tracks[raceSetup.track]); // from the grid in gamedata/BikeGameData.h
+//     race->Advance();                                        // a tick up to the riders
+//     race->Conclude();                                       // its rest, behind the cameras
+//
+// Rules of the house:
+// - The same inputs give the same race, bit for bit: replays hold only what people did. So random numbers come from
+//   streams that a keyframe holds, and nothing here asks for the time, a picture or a sound.
+// - What the next tick depends on is part of a replay's keyframe (Replay.h).
+// - Times are ticks of 1/60 s, lengths metres, places along the lap LapPlaces.
+// - `bikes` has no gaps. An entry's number in gamedata is `RaceBike::index`; packets and recordings use it.
+
+#include "race/LogoWipe.h"
+#include "race/Replay.h"
+#include "race/StartSequence.h"
+#include "race/bike/RaceBike.h"
+#include "race/rider/Rider.h"
+#include "race/track/StartPlacement.h"
+#include "race/track/Track.h"
+
+#include <climits>
+#include <memory>
+#include <vector>
+
+struct Race
+{
+    explicit Race(const TrackData& data);
+    ~Race();
+
+    /// Back to the grid, with everything that was loaded.
+    void Reset();
+    void Advance();
+    void Conclude();
+
+    /// By the number of its entry; null for an empty one.
+    RaceBike* FindBike(int index) const;
+    /// The bike of a player at this machine, 0 to 3; null for nobody.
+    RaceBike* FindPlayer(int player) const;
+
+    Track track;
+    std::vector<std::unique_ptr<RaceBike>> bikes; ///< by entry, without gaps
+    std::vector<RaceBike*> order;                 ///< the leader first
+
+    StartSequence start;
+    int clock = INT_MIN;                                 ///< ticks; negative before the start signal
+    int hostClock = INT_MIN;                             ///< the session's; `clock` catches up
+    int ticks = 0;                                       ///< simulated so far; never jumps
+    std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
+
+    Replay replay;         ///< takes requests, names the bike to watch
+    LogoWipe wipe;         ///< hides a cut
+    bool handsOff = false; ///< a page has the players' attention
+};
+extern Race* race; ///< null outside one. For pages; others are given what they need

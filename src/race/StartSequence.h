@@ -1,0 +1,36 @@
+#pragma once
+// What happens before the start signal, step by step, and how far the race has come behind it.
+
+struct Race;
+
+enum class StartStep
+{
+    None,
+    DemoLap,
+    Grid,
+    UmbrellaGirls,
+    SpinCamera,
+    Lights,
+    Racing,          ///< nobody has finished
+    SomeFinished,    ///< but a player of this machine still rides
+    PlayersFinished, ///< and one of another machine still rides
+    PeopleFinished,  ///< only computer riders are left
+    AllFinished
+};
+
+struct StartSequence
+{
+    StartStep step = StartStep::None;
+    StartStep request{}; ///< the step to go to next; None: the following one
+    bool isTimed = false, isWipePending = false;
+    int deadline = 0; ///< of a timed step, on the race's clock
+};
+
+/// To the next step that the settings want.
+void AdvanceStart(Race& race);
+/// Once a tick, when the clock has advanced.
+void UpdateStart(Race& race);
+/// Soon to the starting lights: somebody has pressed a button.
+void SkipToLights(Race& race);
+/// Once a tick. A session's clock is followed.
+void AdvanceClock(Race& race);

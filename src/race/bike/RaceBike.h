@@ -1,0 +1,92 @@
+#pragma once
+// One entrant of a race: who rides, the machine, where on the road it is, its times and what has happened to it.
+
+#include "gamedata/BikeGameData.h"
+#include "input/Input.h"
+#include "physics/bike/BikePhysics.h"
+#include "race/bike/LapTimes.h"
+#include "race/computer/ComputerRider.h"
+#include "race/track/TrackCursor.h"
+
+#include <memory>
+#include <vector>
+
+struct Race;
+struct Rider;
+
+class RaceBike : public BikeOwner
+{
+public:
+    RaceBike(Race& race, BikeGameData& data, int index);
+    ~RaceBike() override;
+
+    /// As before the start. `whole` also forgets the best times.
+    void Reset(bool whole);
+    /// Once a tick, behind the world's step.
+    void Update();
+
+    void Respawn() override;
+    void StopLoopingSounds() override;
+
+    bool IsHere() const
+    {
+        return entry.rider == BikeEntry::Rider::Human;
+    } ///< ridden by a player of this machine
+    bool HasFinished() const { return cursor.highestLap > laps; }
+    Vector3 Side() const { return Cross(pose.up, pose.heading); } ///< to the left
+
+    Race& race;
+    BikeGameData& data;
+    std::unique_ptr<BikePhysics> physics;
+    std::unique_ptr<Rider> rider;
+    Input controls, previousControls; ///< of this tick, whoever rides
+    ComputerRider computer;           ///< thinks along for every bike
+
+    TrackCursor cursor;
+    LapTimes times;
+    int laps = 3;                                 ///< to ride
+    int position = 0;                             ///< in the race, from 0
+    int result = -1;                              ///< place at the end, from 0; -1 while riding
+    int hostResult = -1;                          ///< the session's; it holds over the own count
+    bool crossedLine = false;                     ///< in this tick, into a new lap
+    bool lapInvalid = false, lapExcluded = false; ///< no best time; no record at all
+    bool splitInvalid = false, lastSplitInvalid = false;
+    std::vector<int> pointClocks; ///< for each point of the road, when the bike last stood there
+
+    bool absent = false;  ///< neither moves nor shows
+    bool isLive = false;  ///< a recorded entrant has something to ride
+    bool held = false;    ///< a lesson keeps the body still
+    bool skipped = false; ///< a lesson leaves it out of the race
+
+    // Falls and what they leave
+
+    int restTicks = 0;                  ///< the fallen bike has not moved for so long
+    bool wantsRecovery = false;         ///< it must be put back on the road
+    int recovery = 0;                   ///< 0 to 255, black: it is put back
+    int jumps = 0;                      ///< rises when the bike is elsewhere at once: cameras cut, marks end
+    float damageTarget = 0, damage = 0; ///< 0 to 1; the second follows the first
+    float grass = 0, gravel = 0;        ///< on its paint, 0 to 1
+    int offRoadTicks = 0;               ///< with a wheel where it costs time
+    bool isPenalised = false;           ///< in this tick
+
+    // Points for stunts, and the parts of the lap that a bike owns
+
+    int tagScore = 0;
+    float farthest = 0;
+
+    // A race over the network
+
+    int networkId = 0;
+    bool isAway = false; ///< the player has left the controls
+    int awayTicks = 0;
+    float awayFade = 0; ///< 0 to 255: how see-through it is
+
+    /// What a replay's camera director finds worth watching. Cleared when it has looked.
+    struct Events
+    {
+        bool finish = false, crash = false, overtake = false, collision = false, wheelie = false,
+             position = true, victory = false;
+    } events;
+
+    float startRating = -1; ///< -1: not known
+};

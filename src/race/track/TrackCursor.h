@@ -1,0 +1,42 @@
+#pragma once
+// Where something is along the road. Each bike has a cursor and moves it once a tick; the search looks on from the last
+// place, so that a bridge above the road confuses nobody.
+
+#include "race/track/Track.h"
+
+class AlignedStream;
+
+struct TrackCursor
+{
+    /// Moves to a position. `lookOn` searches around the last place, else the whole lap is searched. `mayDrift` follows a
+    /// skid pan. False when there was no place to look on from, or when it is too far away to say what lies between: then
+    /// no lap is counted. `gainedLap` is set when a lap was won although the search had to look everywhere.
+    bool Locate(const Track& track, const Vector3& position, bool lookOn = true, bool mayDrift = false,
+                bool* gainedLap = nullptr);
+
+    int point = -1;              ///< the last one that was passed; -1: not located yet
+    float fraction = 0;          ///< of the way to the next one
+    LapPlace place = 0;          ///< see Track::FromStart
+    int lap = 0;                 ///< start lines crossed, forwards less backwards
+    int highestLap = 1;          ///< the lap being ridden; above the race's laps the bike has finished
+    float across = 0;            ///< -1 at the left edge to 1 at the right one; beyond them it is larger
+    Vector3 position, direction; ///< of the road's middle
+    float leftEdge = 0, rightEdge = 0;
+    Vector3 linePosition, lineDirection;
+    float lineOffset = 0;
+    float sides[5]{}; ///< TrackSplinePoint::sides here
+    bool inSkidpan = false;
+
+    /// A place of the road's width, -1 to 1.
+    Vector3 PointAcross(float offset) const;
+    /// The edge on whose side the cursor is.
+    Vector3 NearerEdge() const;
+    /// The way from here to a place counted from the start line, in laps; the shorter way round.
+    float LapsTo(const Track& track, LapPlace fromStart) const;
+    /// What a rider can do on the next stretch, metres a second.
+    float SafeSpeedAhead(const Track& track) const;
+
+    void WriteReplay(AlignedStream& stream) const;
+    /// Takes over what a recording says, behind a Locate() from the restored position. False when it can't be.
+    bool ReadReplay(AlignedStream& stream, const Track& track);
+};

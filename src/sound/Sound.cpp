@@ -1,0 +1,3 @@
+#include "sound/Sound.h"
+
+void PlaySound(Sample /*sample*/, float /*volume*/) {}

@@ -1,0 +1,5 @@
+#include "view/sounds/RaceSounds.h"
+
+void LoadRaceSounds() {}
+void ResetRaceSounds() {}
+void UpdateRaceSounds() {}

@@ -1,0 +1,183 @@
+// Links: app common
+// Plays the real game by a script and photographs it, as fast as the machine can:
+//
+//     film GAME FOLDER SCRIPT... [WORD=VALUE...]
+//
+// SCRIPT is a file, or its words themselves: "menu wait 20 press Return picture first". WORD=VALUE are settings of the
+// game, as on its command line.
+//
+//     wait STEPS                a step is 1/60 s
+//     race, menu                waits until a race runs, or the menus
+//     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
+//     hold KEY, release KEY
+//     type TEXT
+//     picture NAME              saves FOLDER/NAME.png
+//     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
+//
+// "#" and what follows it on its line is a comment.
+
+#include "app/CommandLine.h"
+#include "app/FrameTick.h"
+#include "app/StartUp.h"
+#include "common/SavePicture.h"
+#include "core/GameState.h"
+#include "files/Channels.h"
+#include "input/KeyRing.h"
+#include "platform/Clock.h"
+#include "platform/Graphics.h"
+#include "platform/Window.h"
+#include "render/Device.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+static std::filesystem::path folder;
+static int64_t now = platform::Ticks();
+static int steps = 0;
+
+static void Draw()
+{
+    BeginRenderFrame(true);
+}
+
+/// The game steps by its own schedule; only the time is ours.
+static void Step(int count = 1)
+{
+    constexpr int drawEvery = 6; // menus and races wait for frames that were drawn
+    for (; count > 0; --count)
+    {
+        platform::Event event;
+        while (platform::PollEvent(event))
+            HandleInputEvent(event);
+        now += platform::TicksPerSecond / 60;
+        RunDueSteps(now);
+        if (++steps % drawEvery == 0)
+            Draw();
+    }
+}
+
+static void WaitFor(uint32_t flag)
+{
+    for (int i = 0; i < 60 * 120; ++i)
+    {
+        if (GetGameStateFlags() & flag)
+            return;
+        Step();
+    }
+    throw std::runtime_error("what the script waits for never comes");
+}
+
+static void Photograph(const std::string& name)
+{
+    Draw();
+    SavePicture(folder / (name + ".png"), platform::BackBuffer());
+}
+
+static void SendKey(std::string name, bool down)
+{
+    std::replace(name.begin(), name.end(), '_', ' ');
+    SDL_Event event{};
+    event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+    event.key.keysym.scancode = SDL_GetScancodeFromName(name.c_str());
+    if (event.key.keysym.scancode == SDL_SCANCODE_UNKNOWN)
+        throw std::runtime_error("there is no key \"" + name + "\"");
+    SDL_PushEvent(&event);
+}
+
+static void Type(const std::string& text)
+{
+    for (const char letter : text)
+    {
+        SDL_Event event{};
+        event.type = SDL_TEXTINPUT;
+        event.text.text[0] = letter;
+        SDL_PushEvent(&event);
+    }
+}
+
+static void Play(std::istream& script)
+{
+    const auto text = [&]
+    {
+        std::string word;
+        if (!(script >> word))
+            throw std::runtime_error("the script ends too early");
+        return word;
+    };
+    const auto number = [&] { return std::stoi(text()); };
+    for (std::string word; script >> word;)
+        if (word[0] == '#')
+            std::getline(script, word);
+        else if (word == "wait")
+            Step(number());
+        else if (word == "race")
+            WaitFor(InRace);
+        else if (word == "menu")
+            WaitFor(InFrontend);
+        else if (word == "press")
+        {
+            const std::string key = text();
+            SendKey(key, true);
+            Step(3);
+            SendKey(key, false);
+            Step(3);
+        }
+        else if (word == "hold" || word == "release")
+            SendKey(text(), word == "hold");
+        else if (word == "type")
+            Type(text());
+        else if (word == "picture")
+            Photograph(text());
+        else if (word == "strip")
+        {
+            const std::string name = text();
+            const int count = number(), apart = number();
+            for (int i = 1; i <= count; ++i)
+            {
+                Photograph(name + "-" + std::to_string(i));
+                Step(apart);
+            }
+        }
+        else
+            throw std::runtime_error("the script doesn't know \"" + word + "\"");
+}
+
+int main(int count, char** words)
+{
+    if (count < 4)
+    {
+        std::cerr << "film GAME FOLDER SCRIPT... [WORD=VALUE...]\n";
+        return 2;
+    }
+    try
+    {
+        std::string script;
+        std::vector<char*> settings;
+        for (int i = 3; i < count; ++i)
+            if (const std::string word = words[i]; word.find('=') != std::string::npos)
+                settings.push_back(words[i]);
+            else if (std::ifstream file(word); file)
+                script += std::string(std::istreambuf_iterator<char>(file), {}) + " ";
+            else
+                script += word + " ";
+        folder = words[2];
+        std::filesystem::create_directories(folder);
+
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
+        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        ParseCommandLine(settings);
+        InitGame(std::filesystem::absolute(words[1]).string());
+        RestartFrameSchedule(now);
+        std::istringstream text(script);
+        Play(text);
+        ShutDown();
+    }
+    catch (const std::exception& error)
+    {
+        std::cerr << error.what() << "\n";
+        return 1;
+    }
+}
