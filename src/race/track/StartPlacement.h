@@ -1,8 +1,11 @@
 #pragma once
-// Puts bikes where they start: on the grid, in the pit lane, or riding along the road.
+// Puts bikes where they start: on the grid, in the pit lane, or already riding, spread along the road.
 
 class RaceBike;
 struct Race;
 
-void PlaceBikesAtStart(Race& race);
+/// Before each start. Where the settings ask for it, bikes start from the pit lane; in practice and qualifying only the
+/// first one does, and the others are on their way. `recorded`: a saved race is watched, which starts from the grid.
+void PlaceBikesAtStart(Race& race, bool recorded = false);
+/// One bike, in the place of its grid position.
 void PlaceBikeInPitLane(RaceBike& bike);

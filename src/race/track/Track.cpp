@@ -102,6 +102,13 @@ float Track::BendAt(int point, int reach) const
                        points[size_t(PointAt(point + reach))].linePosition);
 }
 
+Vector3 Track::Ground(const Vector3& point) const
+{
+    const Vector3 way{0, 100, 0};
+    const auto hit = ground->SegmentTest(point + way, point - way);
+    return hit ? hit->point : point;
+}
+
 static void ReversePoints(std::vector<TrackSplinePoint>& points)
 {
     std::reverse(points.begin(), points.end());
@@ -245,9 +252,7 @@ static std::vector<StartPoint> LoadGrid(const Track& track, const std::string& p
             start.position = MirrorStart(track, start.position, cursor);
         if (raceSettings.startPointFlags & 1 || start.direction == Vector3{})
             start.direction = cursor.direction;
-        if (const auto hit = track.ground->SegmentTest(start.position + Vector3{0, 100, 0},
-                                                       start.position - Vector3{0, 100, 0}))
-            start.position = hit->point;
+        start.position = track.Ground(start.position);
         start.up = {0, 1, 0};
     }
     return grid;

@@ -105,6 +105,8 @@ struct Track
     int PointAt(int point) const;
     /// How tight the road is at a point, with neighbours so many points away: 0 straight to 1.
     float BendAt(int point, int reach) const;
+    /// The point moved to the ground, from up to 100 metres above or below it; the point itself where there is none.
+    Vector3 Ground(const Vector3& point) const;
 
     int FindSplit(int point) const;
     void RecordSplitBest(int split, uint32_t time, int bike);
