@@ -188,7 +188,7 @@ void Mesh::Draw(int group, uint32_t renderWord, int level, std::span<const int> 
             {
                 SetStreams(vertexBuffers[record.vertexBuffer].buffer,
                            vertexBuffers[record.vertexBuffer].stride, &indexBuffers[record.indexBuffer]);
-                BindDrawTextures(bound, part.stageBytes, word, codes[group]);
+                BindMeshTextures(bound, part.stageBytes, word, codes[group]);
                 do
                     DrawTriangles(int(record.firstIndex), int(record.indexCount / 3));
                 while (NextPass());

@@ -268,20 +268,22 @@ static uint32_t PackBytes(const std::array<uint8_t, 4>& bytes)
     return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t(bytes[3]) << 24;
 }
 
-void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
-                      int shaderCode, const std::array<int, 4>& filters)
+static StageTable MakeTable(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
+                            int shaderCode)
 {
-    StageTable table{.filters = filters, .renderWord = renderWord, .shaderCode = shaderCode};
+    StageTable table{.renderWord = renderWord, .shaderCode = shaderCode};
     for (; table.count < 4 && stageBytes >> 8 * table.count & 0xFF; ++table.count)
     {
         table.operations[table.count] = uint8_t(stageBytes >> 8 * table.count);
         if (size_t(table.count) < textures.size())
             table.textures[table.count] = textures[table.count];
     }
-    if (BindHook)
-        BindHook(table);
-    table.count = std::clamp(table.count, 0, 4);
+    return table;
+}
 
+static void Bind(StageTable& table)
+{
+    table.count = std::clamp(table.count, 0, 4);
     for (int stage = 0; stage < 4; ++stage)
         SetScroll(stage, table.textures[stage]);
     ApplyRenderStateBits(table.renderWord);
@@ -306,6 +308,23 @@ void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, u
     UnbindStage(2);
     UnbindStage(3);
     StartPasses();
+}
+
+void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
+                      int shaderCode, const std::array<int, 4>& filters)
+{
+    StageTable table = MakeTable(textures, stageBytes, renderWord, shaderCode);
+    table.filters = filters;
+    Bind(table);
+}
+
+void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
+                      int shaderCode)
+{
+    StageTable table = MakeTable(textures, stageBytes, renderWord, shaderCode);
+    if (BindHook)
+        BindHook(table);
+    Bind(table);
 }
 
 void BindSingleTexture(Texture* texture, int shaderCode)

@@ -54,14 +54,17 @@ struct StageTable
     int shaderCode = 0;
 };
 
-/// Called with every bind until the end of the frame; null: none. Track, bikes and riders add their
-/// reflections here.
+/// Called with every part of a mesh that is drawn, until the end of the frame; null: none. Track, bikes and riders add
+/// their reflections here.
 extern void (*BindHook)(StageTable& table);
 
 /// Binds one texture for each stage byte, lowest byte first, together with the render-state word and the
 /// shaders that a code (Shaders.h) asks for; code 0 keeps the shaders. Null textures are allowed.
 void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
                       int shaderCode, const std::array<int, 4>& filters = {});
+/// The same for a part of a mesh: BindHook may change it.
+void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
+                      int shaderCode);
 /// One texture under vertex colour and alpha, with the render state as it is. Null: no texture.
 void BindSingleTexture(Texture* texture, int shaderCode = 2);
 

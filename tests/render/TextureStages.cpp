@@ -114,7 +114,7 @@ TEST_F(Stages, AnUnknownCombinationFallsBackAndIsLoggedOnce)
     EXPECT_COLOUR(4, 4, 0x808080) << "the plain vertex colour";
 }
 
-TEST_F(Stages, HooksMayLeaveGapsAmongTheStages)
+TEST_F(Stages, MeshesHaveAHookThatMayLeaveGapsAmongTheStages)
 {
     Draw(
         []
@@ -124,9 +124,12 @@ TEST_F(Stages, HooksMayLeaveGapsAmongTheStages)
                 table.textures[3] = std::exchange(table.textures[1], nullptr);
                 table.operations = {STAGE_TEXTURE, 0, 0, 0x5B};
             };
-            DrawStages(0x0101, 0, 0);
+            Texture* const textures[] = {base.get(), over.get()};
+            BindMeshTextures(textures, 0x0101, 0, SHADER_GOURAUD);
             EXPECT_EQ(nextDraw.textures[1], nullptr);
             EXPECT_EQ(nextDraw.textures[3], &over->surface);
+            BindDrawTextures(textures, 0x0101, 0, SHADER_GOURAUD);
+            EXPECT_EQ(nextDraw.textures[1], &over->surface) << "shapes between meshes are drawn as they are";
         });
 }
 
