@@ -1,6 +1,10 @@
 #pragma once
 // The game's logo flies past and hides a cut.
 
+#include "core/TweakVariables.h"
+
+extern FloatTweakVariable logoWipeSpeed; ///< "overlays/logowipe/speed", progress a tick
+
 struct LogoWipe
 {
     bool isActive = false;

@@ -50,8 +50,9 @@ struct Race
     int ticks = 0;                                       ///< simulated so far; never jumps
     std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
 
-    Replay replay;         ///< takes requests, names the bike to watch
-    LogoWipe wipe;         ///< hides a cut
-    bool handsOff = false; ///< a page has the players' attention
+    Replay replay;              ///< takes requests, names the bike to watch
+    LogoWipe wipe;              ///< hides a cut
+    bool handsOff = false;      ///< a page has the players' attention
+    bool challengeOver = false; ///< the bikes brake by themselves
 };
 extern Race* race; ///< null outside one. For pages; others are given what they need

@@ -24,5 +24,6 @@ struct Replay
     void Ask(ReplayRequest /*request*/) {}
     /// Once a step: does what was asked for.
     void Obey() {}
-    int target = -1; ///< the bike that is worth watching
+    int target = -1;        ///< the bike that is worth watching
+    bool isPlaying = false; ///< people's controls come from the recording
 };

@@ -5,13 +5,15 @@
 #include <cstdint>
 
 class RaceBike;
+struct Race;
+struct Track;
 
 struct LapTimes
 {
     static constexpr uint32_t none = UINT32_MAX; ///< slower than any time
 
     /// `whole` also forgets the best times.
-    void Reset(const RaceBike& bike, bool whole);
+    void Reset(RaceBike& bike, bool whole);
     /// Once a tick.
     void Update(RaceBike& bike);
 
@@ -46,4 +48,16 @@ struct LapTimes
     int split = -1, splitStart = -1;
     uint32_t splitTime = none;
     std::array<uint32_t, 45> bestSplits{};
+
+private:
+    void UpdateSector(RaceBike& bike);
+    void EndSector(RaceBike& bike);
+    void EndLap(RaceBike& bike);
+    void UpdateSplit(RaceBike& bike);
 };
+
+/// The sector of a place along the lap, from 0.
+int FindTimingSector(const Track& track, uint16_t place);
+/// When the bike at a running position finishes in this tick, everybody behind it finishes at the next crossing of
+/// the line.
+void EndRaceForBikesBehind(Race& race, int position);

@@ -1,11 +1,15 @@
 #include "race/bike/RaceBike.h"
 
 #include "gamedata/BikeModels.h"
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
-#include "input/PlayerInput.h"
+#include "gamedata/RaceSetup.h"
 #include "race/Race.h"
+#include "race/bike/BikeInput.h"
+#include "race/bike/RaceBikeTweaks.h"
 
 #include <algorithm>
+#include <utility>
 
 /// What the physics must know of an entry.
 static BikeEntry MakeEntry(const BikeGameData& data)
@@ -38,59 +42,325 @@ static BikeEntry MakeEntry(const BikeGameData& data)
     return entry;
 }
 
+/// What a career knows of a rider before its race.
+static float StartRating(const BikeGameData& data)
+{
+    const std::vector<PlayerProfile*> players = ActivePlayers();
+    if (frontendGameType != FrontendGameType::Career || players.empty() || !data.rider)
+        return -1;
+    const PlayerProfile& player = *players.front();
+    return player.record.career.Current().state == CareerRecord::Race ? GetRiderRating(player, *data.rider)
+                                                                      : -1;
+}
+
 RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), data(data)
 {
     index = number;
     entry = MakeEntry(data);
     physics = CreateBikePhysObj(*this);
+    const bool isPerson = entry.rider == BikeEntry::Rider::Human || entry.rider == BikeEntry::Rider::HumanNet;
+    networkId = isPerson ? index % 19 + 1 : 0;
+    startRating = StartRating(data);
 }
 
 RaceBike::~RaceBike() = default;
 
 void RaceBike::Reset(bool whole)
 {
+    pose = {};
+    input = previousInput = {};
+    inPitLane = wrongWay = finished = goodShift = false;
+    slowdownSpeed = -1;
     controls.Clear();
+    previousControls.Clear();
+    physics->tractionLimit = 255;
+
     laps = raceSettings.numLaps;
+    position = 0;
+    result = hostResult = -1;
     computer.Reset();
     times.Reset(*this, whole);
+    crossedLine = lapInvalid = lapExcluded = splitInvalid = lastSplitInvalid = false;
+    pointClocks.assign(race.track.points.size(), 0);
+
+    absent = isLive = held = skipped = false;
+    wantsRecovery = isRecovering = isPenalised = false;
+    restTicks = recovery = offRoadTicks = 0;
+    restartPoint.reset();
+    ++jumps;
+    damageTarget = damage = grass = gravel = 0;
+    tagScore = 0;
+    farthest = 0;
+    isAway = false;
+    awayTicks = silentTicks = 0;
+    awayFade = 0;
+    events = {};
+    wayBack = {};
 }
+
+// Who takes part
+
+static bool IsSession()
+{
+    const GameMode mode = raceSettings.mode;
+    return mode == GameMode::SplitScreen || mode == GameMode::Lan || mode == GameMode::Live;
+}
+
+/// In practice and qualifying only some of the field are on the road at once, and one on the lap that shows it.
+static bool IsLeftOut(const RaceBike& bike)
+{
+    const GameMode mode = raceSettings.mode;
+    if (mode != GameMode::Practice && mode != GameMode::Preview && mode != GameMode::GPQualify)
+        return false;
+    if (bike.race.start.step == StartStep::DemoLap)
+        return bike.index != 1;
+    const int visible = raceBikeTweaks.numberVisible;
+    const float ratio = visible ? float(bike.race.bikes.size()) / float(visible) : 0;
+    return ratio > 0 && float(bike.index) - std::floor(float(bike.index) / ratio) * ratio >= 1;
+}
+
+bool RaceBike::IsPresent()
+{
+    bool frozen = held;
+    absent = skipped;
+    if (entry.rider == BikeEntry::Rider::Ghost)
+    {
+        frozen |= !isLive || ActivePlayers().empty();
+        absent |= !isLive;
+    }
+    if ((race.handsOff && IsHere()) || IsLeftOut(*this))
+        frozen = absent = true;
+    if (raceSettings.scoring == Scoring::Qualify && HasFinished())
+        frozen = absent = false;
+    physics->physObj.frozen = frozen;
+    physics->physObj.simulated = !absent;
+    return !absent;
+}
+
+/// A player of a session who has finished and does nothing more turns see-through; so does a machine that is silent.
+void RaceBike::UpdateAway()
+{
+    const auto& t = raceBikeTweaks.away;
+    if (IsHere())
+    {
+        const bool acts = Vec3Length(physics->body.linearVelocity) > 0.5f || pose.crashTimer ||
+                          !HasFinished() || !(controls == RiderInput{}) ||
+                          race.start.step < StartStep::Racing;
+        awayTicks = acts ? 0 : awayTicks + 1;
+        isAway = race.handsOff || (raceSettings.mode != GameMode::SplitScreen && awayTicks > t.idleTime);
+    }
+    else
+        isAway = entry.IsRemote() && ++silentTicks > 300;
+
+    if (isAway)
+        controls.Clear();
+    awayFade =
+        isAway ? std::min(awayFade + t.fadeRate, float(t.fadeMax)) : std::max(awayFade - t.fadeRate, 0.0f);
+}
+
+// Along the road
+
+static bool HasGroundBelow(const Vector3& position)
+{
+    for (int i = 0; i < 3; ++i)
+    {
+        const float shift = float(i) * 0.01f;
+        if (SegmentHitsWorld(position + Vector3{0, 1 - shift, 0}, position - Vector3{0, 5 + shift, 0}))
+            return true;
+    }
+    return false;
+}
+
+void RaceBike::FollowRoad()
+{
+    if (IsHere() && Dot(pose.frameMove, pose.frameMove) > 9) // nothing rides 3 metres a tick
+        Respawn();
+
+    const int lapBefore = cursor.highestLap;
+    wonLapUnseen = false;
+    if (!cursor.Locate(race.track, pose.position, true, entry.IsComputer(), &wonLapUnseen))
+        Respawn();
+    crossedLine = cursor.highestLap > lapBefore;
+
+    const bool isNearStart = Vec3Length(pose.position - race.track.startLine) < 50;
+    if (crossedLine && IsHere() && !isNearStart && !HasGroundBelow(pose.position))
+        InvalidateTimes();
+    if (ContainsAny(race.track.resets, pose.position))
+    {
+        wantsRecovery = true;
+        InvalidateTimes();
+    }
+}
+
+/// What the wheels stand on: where it costs time, and where the pit lane's limit holds.
+void RaceBike::UpdateSurfaces()
+{
+    isPenalised = false;
+    bool touches = false;
+    for (const GPBikeWheel& wheel : physics->body.wheels)
+    {
+        if (!wheel.onGround)
+            continue;
+        touches = true;
+        const int material = wheel.materialId;
+        const bool isRoad = material <= 4 || material == 7 || material == 11;
+        if (material >= 1 && material <= 4)
+            inPitLane = material == 4;
+        if (isRoad)
+            offRoadTicks = 0;
+        else if (!isPenalised)
+        {
+            isPenalised = true;
+            ++offRoadTicks;
+        }
+        if (material < 0 || (material > 4 && material != 7))
+            splitInvalid = true;
+    }
+    const int body = physics->body.hardestHitMaterial;
+    if (!touches && (body == 6 || body > 8))
+        InvalidateTimes();
+
+    slowdownSpeed = -1;
+    if (pose.crashTimer)
+        return;
+    for (const SlowZone& zone : race.track.slowZones)
+        if (zone.box.Contains(pose.position))
+        {
+            slowdownSpeed = zone.topSpeed;
+            return;
+        }
+}
+
+/// Laps ridden, with the part of this one.
+static float Progress(const RaceBike& bike)
+{
+    return float(bike.cursor.lap) + float(bike.race.track.FromStart(bike.cursor.place)) / 65536;
+}
+
+/// Compares the progress with that of some seconds ago.
+void RaceBike::UpdateWrongWay()
+{
+    const float rate = raceBikeTweaks.wrongWay.speed;
+    const float now = Progress(*this);
+    auto& samples = wayBack.progress;
+    wayBack.phase += rate;
+    if (wayBack.phase >= 1)
+    {
+        wayBack.phase -= 1;
+        std::shift_right(samples.begin(), samples.end(), 1);
+        samples[0] = now;
+    }
+    wrongWay = false;
+    if (!samples[3] || float(race.clock) < 4 / rate)
+        return;
+    const float before = *samples[3] + (*samples[2] - *samples[3]) * wayBack.phase;
+    wrongWay = now < before - raceBikeTweaks.wrongWay.threshold;
+}
+
+/// The throttle that is held when the lights go out spins the rear wheel.
+void RaceBike::SpinAtStart()
+{
+    if (race.clock != 0 || !raceSettings.phases.startingLights || !controls.throttle)
+        return;
+    GPBike& body = physics->body;
+    const float throttle = float(controls.throttle) / 256;
+    body.wheels[1].spin = std::min(throttle * raceBikeTweaks.startSpin, 1.0f);
+    body.wheels[1].spinning = true;
+    body.throttle = throttle;
+}
+
+static int OwnedSplits(const RaceBike& bike)
+{
+    return int(std::ranges::count(bike.race.track.splits, bike.index, &TrackSplit::bestBike));
+}
+
+void RaceBike::UpdateTagScore()
+{
+    const float gain = std::max(Progress(*this) * 65536 - farthest, 0.0f);
+    farthest += gain;
+    const TagMode mode = raceSettings.tagMode;
+    if (mode == TagMode::Ownership)
+    {
+        if (race.start.step < StartStep::PeopleFinished)
+            tagScore = OwnedSplits(*this);
+    }
+    else if (HasFinished() || !gain)
+        return;
+    else if (mode == TagMode::KingOfTheHill)
+        tagScore += int(gain) * OwnedSplits(*this);
+    else if (const int split = race.track.FindSplit(cursor.point); split >= 0)
+    {
+        RaceBike* const owner = race.FindBike(race.track.splits[size_t(split)].bestBike);
+        if (owner && owner != this)
+            owner->tagScore += int(gain);
+    }
+}
+
+int ScaleTagScore(const Race& race, int score)
+{
+    const int splits = int(race.track.splits.size()), others = int(race.bikes.size()) - 1;
+    switch (raceSettings.tagMode)
+    {
+    case TagMode::Ownership:
+        return score;
+    case TagMode::KingOfTheHill:
+        return splits ? score / splits : 0;
+    case TagMode::Monopoly:
+        return others > 0 ? score / others : 0;
+    }
+    return 0;
+}
+
+bool RaceBike::IsBrakeDominant() const
+{
+    const int other = std::max(controls.frontBrake + controls.backBrake, int(controls.throttle));
+    return IsReversing() && controls.brake - other > 128;
+}
+
+// A tick
 
 void RaceBike::Update()
 {
+    if (IsSession())
+        UpdateAway();
+    if (!IsPresent())
+    {
+        crossedLine = false;
+        times.Update(*this);
+        return;
+    }
     BlendBikeTowardsPose(*physics);
-    cursor.Locate(race.track, pose.position);
-    previousControls = controls;
-    if (const int player = data.LocalPlayer(); IsHere() && player >= 0)
-        CopyInputRecord(PlayerInputs[size_t(player)], controls);
-    else
-        computer.Ride(*this, controls);
+    lapInvalid = false;
+    FollowRoad();
+    UpdateFall();
+    UpdateWear();
+    NoteEvents();
+    if (raceSettings.noBackwardRiders)
+        UpdateWrongWay();
+    UpdateSurfaces();
 
-    previousInput = input;
-    input = {.steer = controls.steer,
-             .rider = controls.rider,
-             .throttle = controls.throttle,
-             .brake = controls.brake,
-             .frontBrake = controls.frontBrake,
-             .backBrake = controls.backBrake,
-             .shiftUp = (controls.pressed & ButtonShiftUp) != 0,
-             .shiftDown = (controls.pressed & ButtonShiftDown) != 0};
-    if (race.start.step < StartStep::Lights)
-        input = {};
-    UpdateBikeInputs(*physics);
+    UpdateControls(*this);
+    ApplyControls(*this);
+
+    const bool wasInvalid = lapInvalid;
+    lapInvalid |= wonLapUnseen;
     times.Update(*this);
+    lapInvalid |= wasInvalid;
+    UpdateTagScore();
+    if (cursor.point >= 0)
+        pointClocks[size_t(cursor.point)] = race.clock;
+    SpinAtStart();
 }
 
-void RaceBike::Respawn()
+/// What the director of a replay may want to show.
+void RaceBike::NoteEvents()
 {
-    if (physics->respawning)
-        return;
-    pose.position = cursor.position;
-    pose.heading = cursor.direction;
-    pose.up = {0, 1, 0};
-    TeleportBikeBody(*physics);
-    PlaceBikeOnGround(*physics);
-    BlendBikeTowardsPose(*physics);
+    events.crash |= std::exchange(pose.crashSeen, false);
+    events.wheelie |= std::exchange(pose.wheelieSeen, false);
+    events.collision |= physics->body.hardestHit >= raceBikeTweaks.damage.hardCollision;
+}
+
+void RaceBike::StopLoopingSounds()
+{
     ++jumps;
 }
-
-void RaceBike::StopLoopingSounds() {}

@@ -9,6 +9,7 @@
 #include "race/track/TrackCursor.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 struct Race;
@@ -25,14 +26,20 @@ public:
     /// Once a tick, behind the world's step.
     void Update();
 
+    /// To the middle of the road, at once.
     void Respawn() override;
+    /// Upright beside the place of a fall, or at the edge of the road when the bike can't stay there.
+    void RecoverToTrack();
     void StopLoopingSounds() override;
 
-    bool IsHere() const
-    {
-        return entry.rider == BikeEntry::Rider::Human;
-    } ///< ridden by a player of this machine
+    /// Ridden by a player of this machine.
+    bool IsHere() const { return entry.rider == BikeEntry::Rider::Human; }
     bool HasFinished() const { return cursor.highestLap > laps; }
+    bool IsReversing() const { return physics->body.gearbox.shiftRequest == ShiftRequest::Reverse; }
+    /// Goes backwards because the brake is held rather than to stop.
+    bool IsBrakeDominant() const;
+    /// How far the rear tyre slides, 0 unless it does.
+    float SlideValue() const { return physics->body.wheels[1].spinning ? physics->body.wheels[1].spin : 0; }
     Vector3 Side() const { return Cross(pose.up, pose.heading); } ///< to the left
 
     Race& race;
@@ -60,26 +67,29 @@ public:
 
     // Falls and what they leave
 
-    int restTicks = 0;                  ///< the fallen bike has not moved for so long
-    bool wantsRecovery = false;         ///< it must be put back on the road
-    int recovery = 0;                   ///< 0 to 255, black: it is put back
-    int jumps = 0;                      ///< rises when the bike is elsewhere at once: cameras cut, marks end
-    float damageTarget = 0, damage = 0; ///< 0 to 1; the second follows the first
-    float grass = 0, gravel = 0;        ///< on its paint, 0 to 1
-    int offRoadTicks = 0;               ///< with a wheel where it costs time
-    bool isPenalised = false;           ///< in this tick
+    int restTicks = 0;                   ///< since the fallen bike came to rest
+    bool wantsRecovery = false;          ///< it must be put back on the road
+    bool isRecovering = false;           ///< its picture fades to black: a wipe hides the cut
+    int recovery = 0;                    ///< 0 to 255, black: it is put back
+    std::optional<Vector3> restartPoint; ///< where a lesson wants it then
+    int jumps = 0;                       ///< rises when the bike is elsewhere at once: cameras cut, marks end
+    float damageTarget = 0, damage = 0;  ///< 0 to 1; the second follows the first
+    float grass = 0, gravel = 0;         ///< on its paint, 0 to 1
+    int offRoadTicks = 0;                ///< with a wheel where it costs time
+    bool isPenalised = false;            ///< in this tick
 
-    // Points for stunts, and the parts of the lap that a bike owns
+    // The parts of the lap that a bike owns
 
     int tagScore = 0;
-    float farthest = 0;
+    float farthest = 0; ///< LapPlaces ridden, from the start line of the first lap
 
     // A race over the network
 
     int networkId = 0;
     bool isAway = false; ///< the player has left the controls
     int awayTicks = 0;
-    float awayFade = 0; ///< 0 to 255: how see-through it is
+    float awayFade = 0;  ///< 0 to 255: how see-through it is
+    int silentTicks = 0; ///< since the other machine last told where it is
 
     /// What a replay's camera director finds worth watching. Cleared when it has looked.
     struct Events
@@ -89,4 +99,32 @@ public:
     } events;
 
     float startRating = -1; ///< -1: not known
+
+private:
+    /// Whether it takes part in this tick.
+    bool IsPresent();
+    void UpdateAway();
+    void FollowRoad();
+    void UpdateSurfaces();
+    void UpdateWrongWay();
+    void UpdateTagScore();
+    void SpinAtStart();
+    void NoteEvents();
+
+    // Recovery.cpp
+    void UpdateFall();
+    void PutBack(const Vector3& position, const Vector3& heading, const Vector3& up);
+    void UpdateWear();
+
+    void InvalidateTimes() { lapInvalid = splitInvalid = true; }
+
+    bool wonLapUnseen = false; ///< in this tick: the bike was too far away to say how
+    struct
+    {
+        float phase = 0;                              ///< of the next sample
+        std::array<std::optional<float>, 4> progress; ///< in laps, the newest first
+    } wayBack;
 };
+
+/// What the standings compare of a tag score.
+int ScaleTagScore(const Race& race, int score);

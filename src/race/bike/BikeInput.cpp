@@ -1,0 +1,93 @@
+#include "race/bike/BikeInput.h"
+
+#include "core/Cheats.h"
+#include "gamedata/RaceSettings.h"
+#include "input/PlayerInput.h"
+#include "race/Race.h"
+
+#include <algorithm>
+
+constexpr uint32_t shiftButtons = ButtonShiftUp | ButtonShiftDown;
+
+static void ReadPlayer(const RaceBike& bike, Input& controls)
+{
+    const int player = bike.data.LocalPlayer();
+    if (player < 0)
+        return;
+    CopyInputRecord(PlayerInputs[size_t(player)], controls);
+    if (renderCheats[Cheat::MirrorTrack])
+        controls.steer = int8_t(std::min(-controls.steer, 127));
+}
+
+/// The computer rides on for a player who has finished, who can still pause.
+static void RideForPlayer(RaceBike& bike)
+{
+    bike.computer.Ride(bike, bike.controls);
+    if (bike.inPitLane && !bike.recovery)
+        bike.wantsRecovery = true;
+    if (const int player = bike.data.LocalPlayer(); player >= 0)
+        bike.controls.pressed |= PlayerInputs[size_t(player)].pressed & (ButtonPause | ButtonStart);
+}
+
+/// Before the race runs nobody steers or shifts, and the throttle is free only under the lights.
+static void HoldBack(StartStep step, Input& controls)
+{
+    if (step == StartStep::DemoLap || step >= StartStep::Racing)
+        return;
+    if (step < StartStep::Lights)
+        controls.throttle = controls.brake = controls.frontBrake = controls.backBrake = controls.analogue4 =
+            0;
+    controls.buttons &= ~shiftButtons;
+    controls.pressed &= ~shiftButtons;
+    controls.repeated &= ~shiftButtons;
+    controls.steer = controls.rider = 0;
+}
+
+void UpdateControls(RaceBike& bike)
+{
+    Race& race = bike.race;
+    Input& controls = bike.controls;
+    const bool isPlayer = bike.IsHere() && !race.replay.isPlaying;
+    const bool isRecorded = bike.entry.rider == BikeEntry::Rider::Ghost;
+    if (!isRecorded && !(bike.IsHere() && race.replay.isPlaying))
+        bike.previousControls = controls;
+    if (isRecorded && !bike.isLive)
+        controls.Clear();
+
+    const bool brakes = raceSettings.mode == GameMode::Training && race.challengeOver;
+    if (!brakes && bike.entry.rider == BikeEntry::Rider::Computer)
+        bike.computer.Ride(bike, controls);
+    else if (!brakes && isPlayer && bike.HasFinished())
+        RideForPlayer(bike);
+    else
+    {
+        if (brakes)
+        {
+            controls.Clear();
+            controls.frontBrake = 128;
+            controls.backBrake = 255;
+        }
+        else if (isPlayer && race.handsOff)
+            controls.UpdateEdges(false);
+        else if (isPlayer)
+            ReadPlayer(bike, controls);
+        Input unused; // the computer thinks along, ready to take over
+        bike.computer.Ride(bike, unused);
+    }
+    HoldBack(race.start.step, controls);
+}
+
+void ApplyControls(RaceBike& bike)
+{
+    const Input& controls = bike.controls;
+    bike.previousInput = bike.input;
+    bike.input = {.steer = controls.steer,
+                  .rider = controls.rider,
+                  .throttle = controls.throttle,
+                  .brake = controls.brake,
+                  .frontBrake = controls.frontBrake,
+                  .backBrake = controls.backBrake,
+                  .shiftUp = (controls.pressed & ButtonShiftUp) != 0,
+                  .shiftDown = (controls.pressed & ButtonShiftDown) != 0};
+    UpdateBikeInputs(*bike.physics);
+}
