@@ -3,6 +3,7 @@
 #include "physics/Instances.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
+#include "race/computer/AiSettings.h"
 
 #include <algorithm>
 
@@ -19,6 +20,7 @@ Race::Race(const TrackData& data) : track(MakeWorld(data))
     race = this;
     SetTrackCollision(*track.ground);
     LoadTrackInstances(data.filename);
+    LoadAiParams(track);
     for (int i = 0; i < maxRaceBikes; ++i)
         if (bikeGameData[size_t(i)].type != BikeType::Off)
             bikes.push_back(std::make_unique<RaceBike>(*this, bikeGameData[size_t(i)], i));
@@ -61,7 +63,7 @@ void Race::Reset()
     PlaceBikesAtStart(*this);
     LoadRiders(true);
     track.ClearSplitBests();
-    SetUpComputerRiders();
+    SetUpComputerRiders(*this);
     ResetWorldInstances();
 }
 
@@ -82,7 +84,7 @@ void Race::Advance()
 
 void Race::Conclude()
 {
-    UpdateCatchUp();
+    UpdateCatchUp(*this);
     AdvanceClock(*this);
     UpdateStart(*this);
 }

@@ -54,5 +54,6 @@ struct Race
     LogoWipe wipe;              ///< hides a cut
     bool handsOff = false;      ///< a page has the players' attention
     bool challengeOver = false; ///< the bikes brake by themselves
+    ComputerRiders computerRiders;
 };
 extern Race* race; ///< null outside one. For pages; others are given what they need

@@ -1,36 +1,572 @@
 #include "race/computer/ComputerRider.h"
 
+#include "core/Cheats.h"
 #include "files/AlignedStream.h"
+#include "gamedata/RaceSettings.h"
 #include "race/Race.h"
+#include "race/computer/AiSettings.h"
+#include "race/computer/Obstacles.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
 
-/// Follows the fastest way, slower where it bends.
+constexpr float pi = 3.14159265f;
+
+/// Of a division by a setting that may be 0.
+static float Share(float part, float whole)
+{
+    return whole != 0 ? part / whole : 1;
+}
+static Vector3 RightOf(const Vector3& direction)
+{
+    return Vec3Normalise({-direction.z, 0, direction.x});
+}
+
+/// One rider's thoughts in one tick.
+class Decision
+{
+public:
+    Decision(ComputerRider& rider, RaceBike& bike);
+
+    float targetSpeed = 0, speed = 0;
+    float steer = 0, weight = 0; ///< -1 to 1
+    float throttle = 0, brake = 0;
+
+private:
+    void ScanObstacles();
+    float ComputeLookAheadDistance() const;
+    void ComputeTargetSpeed();
+    void ChooseLateralTarget();
+    float Weave() const;
+    void ChooseLane(float offset);
+    void Follow();
+    Vector3 PointAcross(int point, float offset) const;
+    Vector3 TargetPointAlongLine(float distance) const;
+    void PlaceSteeringTargets();
+    float ComputeTurnDemand() const;
+    void ComputeControlTargets(float turnDemand);
+
+    ComputerRider& rider;
+    RaceBike& bike;
+    const Race& race;
+    const Track& track;
+    const TrackCursor& cursor;
+    const GPBike& body;
+    const float speedRatio, brakingDistance;
+    bool isFollowing = false;
+
+    struct Candidate
+    {
+        cBikeObstacle bike;
+        float distance; ///< ahead, metres
+    };
+    std::array<Candidate, maxRaceBikes> candidates;
+    int candidateCount = 0;
+
+    struct Encounter
+    {
+        float time; ///< until they meet, seconds
+        float across;
+    };
+    std::array<Encounter, maxRaceBikes> encounters; ///< the soonest first
+    int encounterCount = 0;
+
+    std::array<Vector3, 2> aims; ///< where to steer
+};
+
+// Who is near
+
+static constexpr float neverMeets = 10, latestMeeting = 9.999f; ///< seconds
+
+static float TimeToContact(float distance, float closing)
+{
+    const float least = aiSettings.others.leastClosing;
+    if (distance > 1.5f)
+        return closing < -1 ? neverMeets : Share(distance, std::max(closing, least));
+    if (distance < -1.5f)
+        return closing > 1 ? neverMeets : Share(distance, std::min(closing, -least));
+    return 0;
+}
+
+void Decision::ScanObstacles()
+{
+    const float range = std::max(3 * brakingDistance, 20.0f);
+    for (const auto& other : race.bikes)
+    {
+        if (other.get() == &bike || other->absent || other->skipped || other->data.ghosted || other->wrongWay)
+            continue;
+        const cBikeObstacle obstacle(*other);
+        const float distance = obstacle.GetLapDistance(bike);
+        if (distance < aiSettings.others.lookBehind || distance > range)
+            continue;
+        candidates[size_t(candidateCount++)] = {obstacle, distance};
+
+        const float across = obstacle.GetLateralOffset();
+        if (std::fabs(across - cursor.across) > aiSettings.others.width)
+            continue;
+        const float time = TimeToContact(distance, speed - obstacle.GetSpeed());
+        if (!(time < latestMeeting))
+            continue;
+        int place = encounterCount++;
+        for (; place > 0 && time < encounters[size_t(place - 1)].time; --place)
+            encounters[size_t(place)] = encounters[size_t(place - 1)];
+        encounters[size_t(place)] = {time, across};
+    }
+}
+
+// How fast
+
+float Decision::ComputeLookAheadDistance() const
+{
+    float share = std::clamp(speedRatio, 0.0f, 1.0f);
+    // Looks far at first, so that nobody turns hard towards the line.
+    if (rider.manoeuvre == ComputerRider::Returning ||
+        (rider.manoeuvre == ComputerRider::LeavingGrid && !chosenCheats[Cheat::ReverseTrack]))
+        share = std::max(share, 1 - (1 - rider.timer) * (1 - rider.timer));
+    const float slow = aiSettings.turning.lookAheadSlow, fast = aiSettings.turning.lookAheadFast;
+    return std::max(slow + (fast - slow) * share, 5.0f);
+}
+
+void Decision::ComputeTargetSpeed()
+{
+    const auto& settings = aiSettings.speed;
+    if (aiSettings.catchUp.forceSpeed > 0.1f)
+        rider.speedFactor = aiSettings.catchUp.forceSpeed;
+    const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
+    const float aside = std::fabs(cursor.across - rider.lateralTarget - cursor.lineOffset);
+    const float loss = settings.offLine.loss * std::max(aside - settings.offLine.tolerance, 0.0f);
+    targetSpeed = safe * rider.speedFactor * std::max<float>(1 - loss, settings.offLine.least);
+}
+
+// Where across the road
+
+float Decision::Weave() const
+{
+    const auto& settings = aiSettings.weave;
+    float offset = cursor.lineOffset;
+    if (settings.amount != 0)
+    {
+        const float phase = float(bike.index) / float(race.bikes.size());
+        const float period = 60 * settings.period * (1 + phase * settings.spread); // ticks
+        offset += settings.amount * std::sin(2 * pi * (float(race.clock) / period + phase));
+    }
+    return std::clamp<float>(offset, -settings.limit, settings.limit);
+}
+
+void Decision::ChooseLateralTarget()
+{
+    float offset = Weave();
+    if (rider.manoeuvre == ComputerRider::LeavingGrid)
+    {
+        offset = (1 - rider.timer) * offset + rider.timer * cursor.across;
+        rider.lateralTarget = offset - cursor.lineOffset;
+    }
+    if (encounterCount == 0)
+        rider.lateralTarget = 0.95f * rider.lateralTarget + 0.05f * (offset - cursor.lineOffset);
+    else
+    {
+        ChooseLane(offset);
+        Follow();
+    }
+    if (std::fabs(aiSettings.forceOffset) > 0.01f)
+        rider.lateralTarget = aiSettings.forceOffset;
+}
+
+/// Heads for the lane that is free for longest; among equal ones for that nearest to the way that it would like.
+void Decision::ChooseLane(float offset)
+{
+    constexpr int lanes = 8, outermost = 1; // nobody rides along the edges
+    constexpr float always = 1000;
+    const auto laneAt = [](float across) { return int(std::clamp((across + 1) * 4, 0.0f, 7.0f)); };
+    const float width = aiSettings.turning.avoidWidth;
+    std::array<float, lanes> freeFor;
+    freeFor.fill(always);
+    for (int i = 0; i < encounterCount; ++i)
+    {
+        const auto [time, across] = encounters[size_t(i)];
+        for (int lane = laneAt(across - width); lane <= laneAt(across + width); ++lane)
+            freeFor[size_t(lane)] = time;
+    }
+
+    const int wanted = laneAt(offset);
+    int best = outermost;
+    float soonest = always;
+    for (int lane = outermost; lane < lanes - outermost; ++lane)
+    {
+        const float time = freeFor[size_t(lane)], bestTime = freeFor[size_t(best)];
+        if (time > bestTime || (time == bestTime && std::abs(lane - wanted) < std::abs(best - wanted)))
+            best = lane;
+        soonest = std::min(soonest, time);
+    }
+    const float urgency = soonest > 10  ? 0.5f - (soonest - 10) * 0.0005f
+                          : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
+                                        : 1;
+    const float middle = float(2 * best + 1) * 0.125f - 1;
+    rider.lateralTarget += aiSettings.turning.swerve * (urgency * middle - offset - rider.lateralTarget);
+}
+
+/// Doesn't ride into whoever is straight ahead.
+void Decision::Follow()
+{
+    const auto& settings = aiSettings.others;
+    const Candidate* leader = nullptr;
+    float nearest = 100;
+    for (int i = 0; i < candidateCount; ++i)
+    {
+        const Candidate& candidate = candidates[size_t(i)];
+        const float itsSpeed = candidate.bike.GetSpeed();
+        const float width = settings.followWidth * (candidate.bike.Bike().entry.IsComputer() ? 0.6f
+                                                    : itsSpeed < 5                           ? 2
+                                                    : itsSpeed < 10                          ? 1.5f
+                                                                                             : 1);
+        if (std::fabs(candidate.bike.GetLateralOffset() - cursor.across) < width && candidate.distance > 0 &&
+            candidate.distance < nearest)
+        {
+            leader = &candidate;
+            nearest = candidate.distance;
+        }
+    }
+    if (!leader)
+        return;
+
+    const float itsSpeed = leader->bike.GetSpeed(), itsPlace = leader->bike.GetLateralOffset();
+    const float aggression = leader->bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
+    const float gap = nearest - settings.followDistance;
+    float most = itsSpeed;
+    if (gap < -1)
+        most = 0.5f * itsSpeed;
+    else if (gap > 0)
+        most += (std::sqrt(itsSpeed * itsSpeed - 2 * aiSettings.speed.braking * gap) - itsSpeed) * aggression;
+
+    const float aside = std::fabs(itsPlace - cursor.across);
+    if (const float passing = Share(aside, settings.followWidth) * 10 + 5; passing > most)
+    {
+        most = passing;
+        rider.lateralTarget = itsPlace > 0.5f            ? -0.5f
+                              : itsPlace < -0.5f         ? 0.5f
+                              : cursor.across > itsPlace ? 0.9f
+                                                         : -0.9f;
+    }
+    if (targetSpeed > most)
+    {
+        targetSpeed = most;
+        isFollowing = true;
+    }
+}
+
+// Steering
+
+Vector3 Decision::PointAcross(int point, float offset) const
+{
+    const TrackSplinePoint& at = track.points[size_t(track.PointAt(point))];
+    const Vector3 right{-at.direction.z, 0, at.direction.x};
+    return at.position + right * (offset >= 0 ? offset * at.rightEdge : -offset * at.leftEdge);
+}
+
+/// A place so far ahead, as far from the fastest way as the rider wants to be.
+Vector3 Decision::TargetPointAlongLine(float distance) const
+{
+    const RoadAhead& road = race.computerRiders.road;
+    const auto lineOffset = [&](int point) { return track.points[size_t(track.PointAt(point))].lineOffset; };
+    const int from = cursor.point;
+    int next = 0;
+    while (next < RoadAhead::window && distance > road.Way(from, next + 1))
+        ++next;
+    if (next == 0)
+        return PointAcross(from, lineOffset(from) + rider.lateralTarget);
+    if (next == RoadAhead::window)
+        return PointAcross(from + next - 1, lineOffset(from + next - 1) + rider.lateralTarget);
+    const float before = road.Way(from, next), behind = road.Way(from, next + 1);
+    const float f = (distance - before) / (behind - before);
+    const float across = std::clamp(lineOffset(from + next) + rider.lateralTarget, -1.0f, 1.0f);
+    return PointAcross(from + next - 1, across) * (1 - f) + PointAcross(from + next, across) * f;
+}
+
+void Decision::PlaceSteeringTargets()
+{
+    const Vector3 segment = track.points[size_t(track.PointAt(cursor.point + 1))].position -
+                            track.points[size_t(cursor.point)].position;
+    const float passed = Vec3Length(segment) * cursor.fraction;
+    const float lookAhead = ComputeLookAheadDistance();
+    aims = {TargetPointAlongLine(lookAhead + passed), TargetPointAlongLine(1.7f * lookAhead + passed)};
+
+    const Vector3 right = RightOf(cursor.direction);
+    const float aside = Dot(bike.pose.position - TargetPointAlongLine(0), right);
+    const float drift = Dot(bike.pose.frameMove, right) * 60;
+    const float correction =
+        aside * aiSettings.turning.correction + std::clamp(drift * aiSettings.turning.damping, -2.0f, 2.0f);
+    for (Vector3& aim : aims)
+        aim -= right * correction;
+}
+
+float Decision::ComputeTurnDemand() const
+{
+    const auto& settings = aiSettings.turning;
+    const Vector3 right = RightOf(body.rotation.row[2]);
+    const float angle = Dot(Vec3Normalise(aims[0] - body.position), right) +
+                        Dot(Vec3Normalise(aims[1] - body.position), right) * (1 - settings.farPointLoss);
+
+    float inside = Share(cursor.across - (cursor.lineOffset + rider.lateralTarget), settings.fullyAside);
+    if (angle < 0)
+        inside = -inside;
+    const float onLine = settings.strengthOnLine;
+    const float strength = inside > 0
+                               ? onLine + (settings.strengthInside - onLine) * std::min(inside, 1.0f)
+                               : onLine - (settings.strengthOutside - onLine) * std::max(inside, -1.0f);
+    return strength * angle * (settings.gain + settings.gainBySpeed * speedRatio);
+}
+
+// The controls
+
+/// Full at 65535, so that a pedal fits into a keyframe.
+static uint16_t PackPedal(float way)
+{
+    return uint16_t(std::clamp(way, 0.0f, 1.0f) * 65535);
+}
+
+void Decision::ComputeControlTargets(float turnDemand)
+{
+    const auto& settings = aiSettings.speed;
+    if (const float excess = std::fabs(turnDemand) - 1; excess > 0)
+        targetSpeed *= std::max<float>(1 - excess, aiSettings.turning.hardTurnSpeed);
+    steer = std::clamp(turnDemand, -1.0f, 1.0f);
+
+    // While the bike still leans far to the other side, throttle and a hard pull bring it up. (Its own steering counts to
+    // the left.)
+    const float limit = 0.9f * steer;
+    if (!isFollowing && ((steer < 0 && limit > body.steer) || (steer > 0 && body.steer > limit)))
+    {
+        steer = std::clamp(steer * aiSettings.turning.turnBoost, -1.0f, 1.0f);
+        targetSpeed *= aiSettings.turning.accelerationBoost;
+    }
+
+    ComputerRiders::Pedals& pedals = bike.race.computerRiders.pedals;
+    const float missing = targetSpeed - speed, excess = -settings.deadBand - missing;
+    if (missing > 0)
+    {
+        pedals = {PackPedal(missing * settings.throttle), 0};
+        weight = std::min(0.1f * missing, 1.0f);
+    }
+    else if (excess > 0)
+    {
+        pedals = {0, PackPedal(excess * settings.brake)};
+        weight = std::max(0.8f * missing, -1.0f);
+    }
+    throttle = float(pedals.throttle) / 65535;
+    brake = float(pedals.brake) / 65535;
+    if (body.wheels[1].airTime > 0)
+        weight = -1;
+}
+
+static bool PointsUp(const GPBike& body)
+{
+    return body.rotation.row[2].y >= 0.05f;
+}
+
+Decision::Decision(ComputerRider& rider, RaceBike& bike)
+    : speed(Vec3Length(bike.physics->body.linearVelocity)),
+      rider(rider),
+      bike(bike),
+      race(bike.race),
+      track(bike.race.track),
+      cursor(bike.cursor),
+      body(bike.physics->body),
+      speedRatio(std::min(Share(speed, aiSettings.speed.fast), 1.0f)),
+      brakingDistance(std::min(speed * speed / std::max(-2 * aiSettings.speed.braking, 0.01f), 100000.0f))
+{
+    ScanObstacles();
+    ComputeTargetSpeed();
+    if (bike.HasFinished() && !PointsUp(body))
+        targetSpeed *= 0.6f;
+    ChooseLateralTarget();
+    PlaceSteeringTargets();
+    ComputeControlTargets(ComputeTurnDemand());
+}
+
+/// Gears as a rider with a manual box needs them.
+static uint32_t ChooseGearButton(const GPBike& body, int manoeuvre)
+{
+    const Gearbox& gearbox = body.gearbox;
+    if (gearbox.targetGear != gearbox.currentGear)
+        return 0;
+    if (gearbox.shiftRequest != ShiftRequest::Drive)
+        return ButtonShiftUp;
+    if (manoeuvre >= ComputerRider::TurningLeft && manoeuvre <= ComputerRider::Burnout)
+        return 0;
+    const float revs = Share(body.engineRpm, body.torqueCurve.RangeEnd());
+    if (revs > 0.75f)
+        return ButtonShiftUp;
+    return revs < 0.5f && gearbox.currentGear > 1 ? uint32_t(ButtonShiftDown) : 0;
+}
+
+/// A bike that points backwards turns on the spot; a winner does it for fun.
+static void TurnAround(const ComputerRider& rider, const RaceBike& bike, float speed, Input& controls)
+{
+    const GPBike& body = bike.physics->body;
+    const bool isBackwards = Dot(body.rotation.row[2], bike.cursor.lineDirection) < 0;
+    const bool plays =
+        rider.manoeuvre >= ComputerRider::TurningLeft && rider.manoeuvre <= ComputerRider::Burnout;
+    if (!isBackwards && !plays)
+        return;
+    controls.frontBrake = 255;
+    controls.backBrake = 0;
+    controls.throttle = 255;
+    controls.brake = 0;
+    controls.rider = 0;
+    if (isBackwards)
+        controls.steer = Dot(body.rotation.row[0], bike.cursor.lineDirection) < 0 ? 64 : -64;
+    if (speed * mphPerMetrePerSecond >= 20)
+        return;
+    if (rider.manoeuvre == ComputerRider::TurningLeft)
+        controls.steer = -64;
+    else if (rider.manoeuvre == ComputerRider::TurningRight)
+        controls.steer = 64;
+    else if (rider.manoeuvre == ComputerRider::Burnout)
+        controls.frontBrake = rider.timer > 3 ? 160 : uint8_t(rider.timer / 3 * 32 + 128);
+}
+
+/// Full throttle, and weight on the front as the bike comes up.
+static void RideWheelie(const GPBike& body, Input& controls)
+{
+    const float safety = aiSettings.wheelie.safety;
+    controls.rider =
+        int8_t(std::clamp((body.rotation.row[1].y - safety) * -127 / (1 - safety), -127.0f, 0.0f));
+    controls.throttle = 255;
+    controls.brake = controls.frontBrake = controls.backBrake = 0;
+}
+
 void ComputerRider::Ride(RaceBike& bike, Input& controls)
 {
-    const Track& track = bike.race.track;
-    const float speed = Vec3Length(bike.physics->body.linearVelocity);
-    const int ahead = int(speed * 0.12f) + 2;
-    const TrackSplinePoint& target = track.points[size_t(track.PointAt(bike.cursor.point + ahead))];
-    const Vector3 way = target.linePosition - bike.pose.position;
-    const float left = Dot(way, bike.Side());
-    const float pull = 2 * left / std::max(Dot(way, way), 1.0f) * speed * speed;
-    float wanted = 80;
-    for (int i = 0; i < 40; ++i)
-        wanted = std::min(
-            wanted,
-            14 + 60 * std::max(0.0f, 1 - 4 * track.bends[size_t(track.PointAt(bike.cursor.point + i))]) +
-                float(i));
-    const auto lever = [](float x) { return uint8_t(std::clamp(x, 0.0f, 1.0f) * 255); };
-    controls.steer = int8_t(std::clamp(-pull / 15, -1.0f, 1.0f) * 127);
-    controls.throttle = lever(0.3f + (wanted - speed) * 0.3f);
-    controls.brake = lever((speed - wanted) * 0.3f);
+    const Race& race = bike.race;
+    if (race.clock < startTick && race.start.step != StartStep::DemoLap)
+        return;
+    bike.race.computerRiders.road.Update(race.track);
+    const Decision decision(*this, bike);
+
+    const auto& damping = aiSettings.controls;
+    const float opening = decision.throttle > throttle ? accelerationFactor : 1;
+    throttle += damping.throttle * opening * (decision.throttle - throttle);
+    brake += damping.brake * (decision.brake - brake);
+    turn += damping.steer * (decision.steer - turn);
+    weight += damping.weight * (decision.weight - weight);
+
+    const GPBike& body = bike.physics->body;
+    controls.throttle = uint8_t(throttle * 255);
+    controls.brake = uint8_t(brake * 255);
+    controls.steer = int8_t(turn * 127);
+    controls.rider = int8_t(weight * 127);
+    controls.frontBrake = controls.backBrake = 0;
+    controls.buttons = bike.entry.manualGears ? ChooseGearButton(body, manoeuvre) : 0;
+    controls.pressed = controls.buttons & ~controls.previous;
+    controls.previous = controls.buttons;
+
+    UpdateRiderManoeuvre(bike, decision.targetSpeed);
+    TurnAround(*this, bike, decision.speed, controls);
+    if (aiSettings.wheelie.always || manoeuvre == Wheelie)
+        RideWheelie(body, controls);
 }
 
-void ComputerRider::WriteReplay(AlignedStream& /*stream*/) const {}
-bool ComputerRider::ReadReplay(AlignedStream& /*stream*/)
+// What a rider does besides riding
+
+/// How a rider celebrates: 1 as the winner, 2 as one of the first ten, 3 for himself.
+static int FinishOutcome(const RaceBike& bike)
 {
+    switch (raceSettings.mode)
+    {
+    case GameMode::GPQualify:
+    case GameMode::Practice:
+    case GameMode::Preview:
+    case GameMode::Training:
+    case GameMode::TimeTrial:
+        return 3;
+    default:
+        return bike.result == 0 ? 1 : bike.result < 10 ? 2 : 3;
+    }
+}
+
+void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed)
+{
+    constexpr float perTick[] = {0, 1.0f / 300, 3.0f / 60, 2.0f / 60, 2.0f / 60, 1.0f / 60, 0.003f};
+    timer -= perTick[manoeuvre];
+    const bool isUnderWay = manoeuvre == LeavingGrid || manoeuvre == Returning;
+    if (timer <= 0)
+        manoeuvre = Riding;
+    if (isUnderWay || !bike.HasFinished() || bike.race.clock % 128 != 0)
+        return;
+
+    // Where exactly the bike stands is as good as chance, and the same in a replay.
+    const uint32_t chance = std::bit_cast<uint32_t>(bike.pose.position.z) & 31,
+                   more = std::bit_cast<uint32_t>(bike.pose.position.x) & 255;
+    const int outcome = FinishOutcome(bike);
+    const auto start = [&](Manoeuvre which, float seconds)
+    {
+        manoeuvre = which;
+        timer = float(more & 3) + seconds;
+    };
+    if (chance == 0 || chance == 16)
+    {
+        if (targetSpeed > speedFactor * 60 * metresPerSecondPerMph && outcome != 2)
+            start(Wheelie, 4);
+    }
+    else if (outcome == 1 && (chance == 1 || chance == 17))
+        start(more & 4 ? TurningLeft : TurningRight, 7);
+    else if (outcome == 1 && chance == 2)
+        start(Burnout, 7);
+}
+
+// Replays
+
+template <class Rider, class Visit>
+static void ForEachRecordedValue(Rider& rider, Visit visit)
+{
+    visit(rider.throttle);
+    visit(rider.brake);
+    visit(rider.turn);
+    visit(rider.weight);
+    visit(rider.lateralTarget);
+    visit(rider.manoeuvre);
+    visit(rider.timer);
+    visit(rider.group);
+    visit(rider.speedFactor);
+    visit(rider.accelerationFactor);
+}
+
+void ComputerRider::WriteReplay(AlignedStream& stream) const
+{
+    ForEachRecordedValue(*this, [&](const auto& value) { stream.Write(value); });
+}
+
+bool ComputerRider::ReadReplay(AlignedStream& stream)
+{
+    ComputerRider read = *this;
+    bool isSound = true;
+    ForEachRecordedValue(read,
+                         [&]<class T>(T& value)
+                         {
+                             value = stream.Read<T>();
+                             if constexpr (std::is_same_v<T, float>)
+                                 isSound &= std::fabs(value) <= 10;
+                         });
+    for (const float control : {read.throttle, read.brake, read.turn, read.weight})
+        isSound &= std::fabs(control) <= 1;
+    if (stream.Overflowed() || !isSound || read.manoeuvre < Riding || read.manoeuvre > Returning ||
+        read.group < 0 || read.group >= PaceGroups::most)
+        return false;
+    *this = read;
     return true;
 }
-void SetUpComputerRiders() {}
-void UpdateCatchUp() {}
+
+// All of them
+
+void SetUpComputerRiders(Race& race)
+{
+    race.computerRiders.pedals = {};
+    race.computerRiders.groups.SetUp(race);
+}
+
+void UpdateCatchUp(Race& race)
+{
+    race.computerRiders.groups.Update(race);
+}

@@ -1,0 +1,37 @@
+#pragma once
+// Computer riders don't all ride at one pace. They form up to six groups by where they want to finish; each group
+// aims at a place on the road behind the one before it, and all of them keep an eye on the people in the race.
+
+#include <array>
+
+struct Race;
+class RaceBike;
+
+struct PaceGroup
+{
+    int members = 0;
+    float speed = 1;             ///< share of what the road allows
+    float gainBehind = 0;        ///< added 50 metres behind the group's place
+    float gainAhead = 0;         ///< taken off 50 metres ahead of it
+    float acceleration = 1;      ///< how fast the throttle opens
+    float slowDownWhenAhead = 0; ///< of the people
+    float pullWhenBehind = 0;    ///< towards the full pace
+};
+
+struct PaceGroups
+{
+    static constexpr int most = 6;
+
+    /// At every start of the race: who rides in which group, and who sleeps at the start.
+    void SetUp(Race& race);
+    /// Once a tick: everybody's pace out of what the race is like.
+    void Update(Race& race) const;
+
+    std::array<PaceGroup, most> groups{}; ///< the fastest first
+    int count = 1;
+
+private:
+    void Form(Race& race, int wanted);
+    void SetPaces();
+    std::array<int, most> FindMiddles(const Race& race) const;
+};

@@ -1,0 +1,61 @@
+#pragma once
+// A race on a real track with the game's own data, ridden by the computer and without a picture. For tests, and for
+// bench/race, which runs many of them.
+
+#include "core/Cheats.h"
+#include "core/Random.h"
+#include "files/DataFiles.h"
+#include "files/Mount.h"
+#include "gamedata/BikeModels.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/Riders.h"
+#include "gamedata/Teams.h"
+#include "race/Race.h"
+
+#include <memory>
+#include <string>
+
+/// The built game's data, as at start-up. `buildFolder` is the one in which it was built.
+inline void LoadGame(const std::string& buildFolder)
+{
+    MountChannels(buildFolder + "/game/");
+    LoadTeams(*OpenScript("teams"));
+    LoadBikeModels(*OpenScript("bikes"));
+    LoadRiders(*OpenScript("riders"));
+    LoadLiveryTables(*OpenScript("liveries"));
+    LoadTrackDatabase(*OpenScript("tracks"));
+}
+
+struct RaceChoice
+{
+    const char* track = "lemans_2004";
+    Weather weather = Weather::Sunny;
+    AIDifficulty difficulty = AIDifficulty::Normal;
+    int laps = 3;
+    int bikes = 20;
+    uint64_t seed = 1;
+};
+
+/// Sets up a race between computer riders and stands them on the grid.
+inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
+{
+    ApplyRaceSettings();
+    raceSettings.aiDifficulty = choice.difficulty;
+    raceSettings.numLaps = choice.laps;
+    globalRandomState = choice.seed;
+    const int track = FindTrackByName(choice.track);
+    SetRaceConditions(choice.weather, track, false, false);
+    ResetInitCheats();
+    ApplyTrackWeatherTweaks(tracks[size_t(track)]);
+    ClearGrid();
+    AddAIRacers(choice.bikes, tracks[size_t(track)].type == GameType::Extreme ? 1 : 0);
+    return std::make_unique<Race>(tracks[size_t(track)]);
+}
+
+inline void Tick(Race& race)
+{
+    race.Advance();
+    race.Conclude();
+}
