@@ -37,11 +37,14 @@
 #include "render/Shaders.h"
 #include "render/TextureFiles.h"
 #include "render/VisibilityTests.h"
+#include "ui/Alert.h"
 #include "ui/EngineTexts.h"
 #include "ui/Font.h"
 #include "ui/LoadingPicture.h"
+#include "ui/Look.h"
 #include "ui/Sprites.h"
 
+#include <algorithm>
 #include <cstring>
 
 /// Where the game begins.
@@ -110,12 +113,27 @@ static void StartGraphics()
     CreatePostEffectTargets();
 }
 
+/// The last button changes nothing, so it is the one that is chosen.
+static void AskPlayer(const std::string& message, const std::vector<std::string>& buttons,
+                      std::function<void(int button)> answered)
+{
+    QueueAlert(message, buttons, std::move(answered), {.selection = std::max(int(buttons.size()) - 1, 0)});
+}
+
+static void SayThatSavingFailed(const std::string& message)
+{
+    QueueAlert(message, {}, {});
+}
+
 static void LoadInterface()
 {
     const bool small = textureSettings.maxsize < 1024 && std::strcmp(GetLanguageName(), "Japanese") != 0;
     LoadFont(small ? "fonts/small_eurostile_bold_26pt" : "fonts/eurostile_bold_26pt", true);
     LoadButtonIcons();
+    look::LoadPictures();
     PrintTextHook = PrintEngineText;
+    AskPlayerHook = AskPlayer;
+    SaveFailedHook = SayThatSavingFailed;
     LoadLogoOverlayMesh();
 }
 

@@ -12,6 +12,18 @@
 
 namespace look
 {
+static FloatTweakVariable windowGrey{"ui/popup/window_col", 0.052f, 0, 1};
+static FloatTweakVariable borderGrey{"ui/popup/border_col", 0.25f, 0, 1};
+static FloatTweakVariable borderSize{"ui/popup/border_size", 0.0014f, 0, 0.03f};
+static FloatTweakVariable popupTitleSize{"ui/popup/titlesize", 18, 0, 100};
+static FloatTweakVariable popupShade{"ui/popup/background_fade", 0.6f, 0, 1};
+static FloatTweakVariable outlineThickness{"ui/outline_thickness", 0.0018f, 0, 0.03f};
+static FloatTweakVariable buttonSize{"ui/button_size", 0.02255f, 0, 0.05f};
+static FloatTweakVariable promptSize{"ui/button_prompts/font_size", 14, 0, 100};
+static FloatTweakVariable promptGap{"ui/button_prompts/button_xgap", 0.02f, 0, 0.05f};
+static FloatTweakVariable letterButtonSize{"ui/button_prompts/abxy_size", 1.175f, 0, 10};
+static FloatTweakVariable directionButtonSize{"ui/button_prompts/udlr_size", 1.175f, 0, 10};
+
 Pictures pictures;
 bool padInHand = true;
 
@@ -33,6 +45,26 @@ void LoadPictures()
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
         pictures.keys[i] = load((std::string("frontend/pc_") + keys[i] + ".tex").c_str());
     }
+}
+
+static Colour Grey(float level)
+{
+    const auto grey = uint8_t(level * 255);
+    return {grey, grey, grey};
+}
+Colour WindowColour()
+{
+    return Grey(windowGrey);
+}
+Colour BorderColour()
+{
+    return Grey(borderGrey);
+}
+
+Colour ScaleColour(const Colour& c, float factor)
+{
+    return {uint8_t(float(c.red) * factor), uint8_t(float(c.green) * factor), uint8_t(float(c.blue) * factor),
+            c.alpha};
 }
 
 // Shapes
@@ -201,7 +233,24 @@ std::string Running(const std::string& time)
 
 // Pages
 
-void DrawBackdrop(bool withRider, Skin skin)
+Skin skin = Skin::Neutral;
+static float light[3] = {128, 128, 128}; ///< red, green and blue, on their way to the skin's
+
+void UpdateSkin()
+{
+    for (int i = 0; i < 3; ++i)
+        light[i] += (float(uint32_t(skin) >> (16 - 8 * i) & 0xFF) - light[i]) * 0.1f;
+}
+
+static uint32_t LightColour()
+{
+    uint32_t colour = 0xFF;
+    for (const float part : light)
+        colour = colour << 8 | uint32_t(part + 0.5f);
+    return colour;
+}
+
+void DrawBackdrop(bool withRider)
 {
     const Box2 whole = WholeScreen();
     const float left = whole.min.x, right = whole.max.x;
@@ -209,7 +258,7 @@ void DrawBackdrop(bool withRider, Skin skin)
     const float over = std::max(0.0f, (right - left) * 0.75f - whole.Height()) / 2, top = whole.min.y - over,
                 bottom = whole.max.y + over;
     End2D();
-    DrawVideoFrame({{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}}, uint32_t(skin));
+    DrawVideoFrame({{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}}, LightColour());
     if (withRider)
     {
         const float size = 0.86f, x = std::max(ScreenRight() - size + 0.07f, 0.31f);
@@ -227,11 +276,16 @@ static void DrawDivide(const Point2& top, float height)
 {
     const Colour clear = Faded(red, 0);
     DrawOutlinedLine(top, {top.x - height * SlantSlope, top.y + height},
-                     {0.0014f, 0.0008f, red, clear, clear});
+                     {0.4f * outlineThickness, 0.2f * outlineThickness, red, clear, clear});
 }
 
 /// Where the slanted line of the page begins: the left end of the title.
-static Point2 slant{1 - margin, 0.0375f};
+static Point2 slant{1 - margin, 0.75f * margin};
+
+void ResetSlant()
+{
+    slant = {1 - margin, 0.75f * margin};
+}
 
 void DrawTopBar(const std::string& title, const std::string& player)
 {
@@ -248,45 +302,69 @@ void DrawTopBar(const std::string& title, const std::string& player)
         Print(player, {1 - margin, topBarBottom - subtitleHeight / 2}, label, steel, Right);
 }
 
+static bool IsDirection(char button)
+{
+    return button == 'u' || button == 'l' || button == 'n';
+}
+
 static Texture* HintIcon(char button)
 {
     const size_t i = std::string_view("ABXYul").find(button);
-    return i == std::string_view::npos ? nullptr : padInHand ? pictures.pad[i] : pictures.keys[i];
+    return i == std::string_view::npos ? KeyIconTexture(button)
+           : padInHand                 ? pictures.pad[i]
+                                       : pictures.keys[i];
 }
 
-constexpr float hintIcon = 0.0265f, hintGap = 0.007f, betweenHints = 0.02f;
-
-void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hints)
+static float HintIconSize(char button)
 {
-    for (const Hint& hint : hints)
-    {
-        const bool onLeft = hint.button == 'u' || hint.button == 'l';
-        const float width = hintIcon + hintGap + Width(hint.text, label);
-        const float x = onLeft ? left : right - width;
-        DrawSpriteFull(HintIcon(hint.button), {{x, y - hintIcon / 2}, {x + hintIcon, y + hintIcon / 2}});
-        Print(hint.text, {x + hintIcon + hintGap, y}, label, paper);
-        (onLeft ? left : right) += onLeft ? width + betweenHints : -width - betweenHints;
-    }
+    return buttonSize * (IsDirection(button) ? directionButtonSize : letterButtonSize);
 }
 
+constexpr float hintGap = 0.007f;
+
+static float HintWidth(const Hint& hint)
+{
+    return HintIconSize(hint.button) + hintGap + Width(hint.text, promptSize);
+}
+
+/// With the gap behind each.
 static float HintsWidth(const std::vector<Hint>& hints, bool onLeft)
 {
     float width = 0;
     for (const Hint& hint : hints)
-        if ((hint.button == 'u' || hint.button == 'l') == onLeft)
-            width += hintIcon + hintGap + Width(hint.text, label) + betweenHints;
+        if (IsDirection(hint.button) == onLeft)
+            width += HintWidth(hint) + promptGap;
     return width;
+}
+
+void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hints)
+{
+    // Texts of long languages become narrower before they meet.
+    const float wanted = HintsWidth(hints, true) + HintsWidth(hints, false) - promptGap;
+    float icons = 0;
+    for (const Hint& hint : hints)
+        icons += HintIconSize(hint.button) + hintGap + promptGap;
+    const float squeeze = std::clamp((right - left - icons) / std::max(wanted - icons, 0.001f), 0.3f, 1.0f);
+    for (const Hint& hint : hints)
+    {
+        const float icon = HintIconSize(hint.button), letters = Width(hint.text, promptSize) * squeeze;
+        const float width = icon + hintGap + letters;
+        const bool onLeft = IsDirection(hint.button);
+        const float x = onLeft ? left : right - width;
+        DrawSpriteFull(HintIcon(hint.button), {{x, y - icon / 2}, {x + icon, y + icon / 2}});
+        Print(hint.text, {x + icon + hintGap, y}, promptSize, paper, Left, letters);
+        (onLeft ? left : right) += onLeft ? width + promptGap : -width - promptGap;
+    }
 }
 
 void DrawHints(const std::vector<Hint>& hints)
 {
-    // The title's slanted end goes on through the page and divides the bar.
     const float height = bottomBarBottom - bottomBarTop, lean = height * SlantSlope;
-    float divide = slant.x - (bottomBarTop - slant.y) * SlantSlope;
-    divide =
-        std::clamp(divide, margin + HintsWidth(hints, true) + lean, 1 - margin - HintsWidth(hints, false));
+    const float least = margin + HintsWidth(hints, true) + lean, most = 1 - margin - HintsWidth(hints, false);
+    const float divide =
+        std::min(std::max(slant.x - (bottomBarTop - slant.y) * SlantSlope, least), std::max(most, least));
     const Box2 whole{{WholeScreen().min.x, bottomBarTop}, {WholeScreen().max.x, bottomBarBottom}};
-    DrawBar({{divide, whole.min.y}, whole.max}, window, LeftReachOut);
+    DrawBar({{divide, whole.min.y}, whole.max}, WindowColour(), LeftReachOut);
     DrawBar({whole.min, {divide, whole.max.y}}, redDark, RightCutIn);
     DrawDivide({divide, whole.min.y}, height);
     DrawHintsIn(margin, 1 - margin, (bottomBarTop + bottomBarBottom) / 2, hints);
@@ -300,122 +378,26 @@ void DrawPanel(const Box2& box, float strength, bool toTheEdge)
     DrawRoundedBox(whole, Faded(night, strength), toTheEdge ? uint32_t(SquareRight) : 0);
 }
 
-void DrawPopup(const Box2& box, const std::string& title, const std::vector<Hint>& hints)
+void DrawPopupWindow(const Box2& box, const PopupStyle& style)
 {
-    constexpr float bar = 0.036f;
-    DrawRectangle(WholeScreen(), Faded(night, 0.6f));
+    if (style.shade)
+        DrawRectangle(WholeScreen(), Faded(night, popupShade));
     Box2 body = box;
-    if (!title.empty())
+    if (!style.title.empty())
     {
-        const float width = Width(title, text);
-        DrawBar({{box.max.x - width - 0.04f, box.min.y}, {box.max.x, box.min.y + bar}}, red, LeftReachOut);
-        Print(title, {box.max.x - 0.015f, box.min.y + bar / 2}, text, paper, Right);
-        body.min.y += bar;
+        const float width = std::min(Width(style.title, popupTitleSize), box.Width() - 0.06f);
+        DrawBar({{box.max.x - width - 0.04f, box.min.y}, {box.max.x, box.min.y + popupBar}}, red,
+                LeftReachOut);
+        Print(style.title, {box.max.x - 0.015f, box.min.y + popupBar / 2}, popupTitleSize, paper, Right,
+              width);
+        body.min.y += popupBar;
     }
-    DrawRectangle(body, window);
-    DrawBoxOutline(body, border, 0.0014f);
-    DrawRectangle({{body.min.x, body.max.y - bar}, body.max}, {0, 0, 0, 150});
-    DrawHintsIn(box.min.x + 0.015f, box.max.x - 0.015f, box.max.y - bar / 2, hints);
-}
-
-// Lists
-
-/// Capitals are 25 texels high, a line 44.
-static float LineHeight(float size)
-{
-    return GetFontTextureHeight(TextStyle(size));
-}
-constexpr float growth = 1.3f; ///< of the selected row's letters
-
-float RowHeight(float size)
-{
-    return 0.9f * LineHeight(size * growth);
-}
-
-float ListHeight(const List& list)
-{
-    const size_t rows =
-        list.window ? std::min(list.rows.size(), size_t(2 * list.window + 1)) : list.rows.size();
-    return (float(rows) + 0.44f) * RowHeight(list.size);
-}
-
-static void DrawHighlight(const Box2& box)
-{
-    DrawBar(box, red, Faded(red, 0), 0.4f, LeftReachOut);
-    DrawBar({box.min, {std::min(box.min.x + 0.08f, box.max.x), box.max.y}}, {0, 0, 0}, {0, 0, 0, 0}, 0.1f,
-            LeftReachOut);
-}
-
-static void DrawArrow(const Point2& at, float way)
-{
-    DrawSign(way < 0 ? SignAhead : SignBehind, at, 0.022f, red);
-}
-
-void DrawList(const List& list, const Point2& at)
-{
-    const float height = RowHeight(list.size), grown = height * 1.44f;
-    const int count = int(list.rows.size()), half = list.window;
-    int first = 0, last = count - 1;
-    if (half && count > 2 * half + 1)
-    {
-        first = std::clamp(list.selection - half, 0, count - 1 - 2 * half);
-        last = first + 2 * half;
-    }
-    float widest = 0;
-    for (const Row& row : list.rows)
-        widest = std::max(widest, Width(row.text, list.size * growth) + (row.icon || row.locked ? grown : 0));
-    const float length = std::min(std::max(widest + 0.02f, list.shortest), list.longest);
-
-    float y = at.y;
-    for (int i = first; i <= last; ++i)
-    {
-        const Row& row = list.rows[size_t(i)];
-        const bool selected = i == list.selection;
-        const float high = selected ? grown : height, centre = y + high / 2;
-        if (selected)
-            DrawHighlight({{at.x - 0.01f, y}, {at.x + length + 0.01f, y + high}});
-        float x = at.x;
-        Texture* const icon = row.locked ? startUpIcons.padlock : row.icon;
-        if (icon)
-        {
-            const float side = height * 0.8f;
-            DrawSpriteFull(icon, {{x, centre - side / 2}, {x + side, centre + side / 2}},
-                           row.locked ? Colour{110, 110, 110, 200} : NeutralTint);
-            x += side + 0.008f;
-        }
-        Colour colour = selected ? paper : quiet;
-        if (row.locked)
-            colour = {105, 105, 105};
-        Print(row.text, {x, centre}, selected ? list.size * growth : list.size, colour, Left,
-              at.x + length - x);
-        y += high;
-    }
-    if (first > 0)
-        DrawArrow({at.x + 0.012f, at.y - 0.016f}, -1);
-    if (last < count - 1)
-        DrawArrow({at.x + 0.012f, y + 0.016f}, 1);
-}
-
-void DrawMenu(const List& list, float x)
-{
-    DrawList(list, {x, middle - ListHeight(list) / 2});
-}
-
-void DrawChoices(const std::vector<std::string>& choices, int selection, const Point2& at, float size)
-{
-    const float gap = 0.05f, height = RowHeight(size) * 1.2f;
-    float width = -gap;
-    for (size_t i = 0; i < choices.size(); ++i)
-        width += Width(choices[i], size) + gap;
-    float x = at.x - width / 2;
-    for (size_t i = 0; i < choices.size(); ++i)
-    {
-        const float wide = Width(choices[i], size);
-        if (int(i) == selection)
-            DrawBar({{x - 0.022f, at.y - height / 2}, {x + wide + 0.022f, at.y + height / 2}}, red,
-                    LeftStraddle | RightStraddle);
-        Print(choices[i], {x, at.y}, size, int(i) == selection ? paper : quiet);
-        x += wide + gap;
-    }
+    DrawRectangle(body, WindowColour());
+    DrawBoxOutline(body, BorderColour(), borderSize);
+    if (style.hints.empty())
+        return;
+    const float bar = body.max.y - popupBar;
+    DrawRectangle({{body.min.x, bar}, body.max}, {0, 0, 0, 150});
+    DrawHintsIn(box.min.x + 0.015f, box.max.x - 0.015f, bar + popupBar / 2, style.hints);
 }
 }

@@ -2,6 +2,7 @@
 // The look of the interface in one place: colours, sizes of letters, the grid, and what every page is put together from.
 // Screen units: x 0..1 and y 0..0.75, an eighth more on both sides of a wide picture.
 
+#include "core/TweakVariables.h"
 #include "ui/Shapes.h"
 #include "ui/Sprites.h"
 #include "ui/Text.h"
@@ -15,15 +16,18 @@ namespace look
 
 constexpr Colour night{6, 8, 13}, steel{141, 155, 176}, paper{244, 241, 234};
 constexpr Colour red{240, 48, 28}, redLit{255, 95, 58}, redDusk{163, 20, 10}, redDark{92, 10, 8};
-constexpr Colour quiet{210, 210, 210}; ///< rows that are not selected ("ui/menu/unselected_r" and so on)
-constexpr Colour window{13, 13, 13};   ///< bars and popups: "ui/popup/window_col" at 0.052
-constexpr Colour border{64, 64, 64};   ///< "ui/popup/border_col" at 0.25
+constexpr Colour quiet{210, 210, 210}; ///< what is not selected
+/// Bars and popups, and the line around them.
+Colour WindowColour();
+Colour BorderColour();
 
 /// The same colour at a part of its strength.
 constexpr Colour Faded(const Colour& c, float alpha)
 {
     return {c.red, c.green, c.blue, uint8_t(float(c.alpha) * alpha)};
 }
+/// Darker, with the same alpha.
+Colour ScaleColour(const Colour& c, float factor);
 
 // Letters: three sizes in points. Numbers that are read at speed are larger and have a picture of their own.
 
@@ -31,10 +35,19 @@ constexpr float label = 14, text = 18, heading = 28;
 
 // The grid: twenty columns of 0.05, rows of 0.01.
 
-constexpr float margin = 0.05f;
-constexpr float topBarBottom = 0.125f, titleHeight = 0.0435f, subtitleHeight = 0.03f; ///< a line of 28 points
-constexpr float bottomBarTop = 0.66f, bottomBarBottom = 0.70f;
-constexpr float middle = (topBarBottom + bottomBarTop) / 2;
+constexpr float margin = 0.05f; ///< nothing that must be read lies further out
+inline FloatTweakVariable topBarBottom{"ui/topbarybottom", 0.125f, 0, 0.75f};
+inline FloatTweakVariable titleHeight{"ui/topbartitleheight", 0.0435f, 0, 0.2f}; ///< a line of 28 points
+inline FloatTweakVariable subtitleHeight{"ui/topbarsubtitleheight", 0.03f, 0, 0.2f};
+inline FloatTweakVariable bottomBarTop{"ui/bottombarytop", 0.66f, 0, 0.75f};
+inline FloatTweakVariable bottomBarBottom{"ui/bottombarybottom", 0.70f, 0, 0.75f};
+/// Where the pages' content ends.
+inline FloatTweakVariable contentBottom{"ui/bottombarytop2", 0.66f, 0, 0.75f};
+/// Half way between the bars.
+inline float ContentMiddle()
+{
+    return (topBarBottom + contentBottom) / 2;
+}
 /// The whole picture and a little more, so that no seam shows at its edge.
 Box2 WholeScreen();
 
@@ -133,36 +146,28 @@ enum class Skin : uint32_t
     GrandPrix = 0xFF7088A0,
     Extreme = 0xFFB07858
 };
-void DrawBackdrop(bool withRider, Skin skin = Skin::Neutral);
+/// What the light turns to; a page with a skin of its own sets it.
+extern Skin skin;
+/// Once a step.
+void UpdateSkin();
+void DrawBackdrop(bool withRider);
+
+// The title's slanted end goes on through the page and divides the bar at the bottom.
+
+/// With each picture.
+void ResetSlant();
 void DrawTopBar(const std::string& title, const std::string& player = {});
 void DrawHints(const std::vector<Hint>& hints);
 /// Hints inside a box, without the bar.
 void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hints);
 void DrawPanel(const Box2& box, float strength = 0.7f, bool toTheEdge = false);
-void DrawPopup(const Box2& box, const std::string& title, const std::vector<Hint>& hints);
-
-// Lists
-
-struct Row
+struct PopupStyle
 {
-    std::string text;
-    bool locked = false;
-    Texture* icon = nullptr;
+    std::string title = {};
+    std::vector<Hint> hints = {}; ///< none: no bar for them either
+    bool shade = true;            ///< darkens the page below
 };
-struct List
-{
-    std::vector<Row> rows;
-    int selection = 0;
-    float size = text;
-    float shortest = 0.35f, longest = 0.8f; ///< of a row
-    int window = 0;                         ///< rows on each side of the selection; 0: all rows
-};
-float RowHeight(float size);
-float ListHeight(const List& list);
-/// From a top left corner.
-void DrawList(const List& list, const Point2& at);
-/// In the middle between the bars, as menus are.
-void DrawMenu(const List& list, float x = margin + 0.05f);
-/// The choices of a popup, side by side.
-void DrawChoices(const std::vector<std::string>& choices, int selection, const Point2& middle, float size);
+void DrawPopupWindow(const Box2& box, const PopupStyle& style);
+/// How high the bar with the hints is, and the title.
+constexpr float popupBar = 0.036f;
 }

@@ -2,15 +2,27 @@
 // Pages, popups and questions. Each showing of a page is an object of its own; nine layers hold one each, and a page that
 // was replaced or closed fades out below its successor. Only the topmost layer hears the players.
 //
-//     GoToScreen(std::make_shared<TrackSelectScreen>(choices), [](int track) { ... });
+//     auto menu = std::make_shared<MenuScreen>("Pause", std::vector<MenuItem>{{"Ride on"}, {"Leave race"}});
+//     GoToScreen(menu, [](int row) { row == 1 ? LeaveRace() : GoBack(); }); // MenuScreen.h
+//
+//     ShowAlert("Leave this race?", {"Leave", "Ride on"}, [](int button) { ... }); // Alert.h
+//
+//     class MapPage : public Page // a page of one's own: title, hints and background are there already
+//     {
+//         int HandleInput(uint32_t buttons) override { return buttons & ButtonBack ? Back : Nothing; }
+//         void DrawContent(bool hasFocus) override { ... } // with Look.h
+//     };
 //
 // Rules of the house:
 // - A page knows what it offers, not what follows: it returns a result, and whoever opened it goes on from there.
-// - Going back shows the page before, as it was left.
+// - Going back shows the page before, as it was left: what a player chose on it stands in the page itself, and Enter()
+//   leaves it alone. Without a `finished`, back goes back by itself.
+// - A press acts in the step in which it happens.
 
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,45 +34,99 @@ public:
         Nothing = -1,
         Back = -2,
         Close = -3, ///< this layer
-        CloseSilently = -4
-    }; ///< others are choices
+        CloseSilently = -4,
+        Extra = -100 ///< the third button
+    };               ///< others are choices
 
     virtual ~Screen() = default;
-    virtual void Enter() {}        ///< it becomes current
+    virtual void Enter() {}        ///< it becomes current, perhaps again
     virtual void Shown() {}        ///< it has faded in
     virtual void LeaveStarted() {} ///< it begins to fade out
     virtual void Removed() {}
     /// Every step, also while it fades out.
     virtual void Update() {}
-    /// The buttons that were pressed in this step (InputButton); those of directions repeat.
+    /// The buttons that were pressed in this step (InputButton); those of directions repeat. One group at a time.
     virtual int HandleInput(uint32_t /*buttons*/) { return Nothing; }
     /// `progress` is -1 to 0 while it fades in, and 0 to 1 while it fades out.
+    virtual void DrawBackground(float /*progress*/) {}
+    /// UiAlpha fades all that is drawn here.
     virtual void Draw(float /*progress*/, bool /*hasFocus*/) {}
+    /// False: the next screen takes its place at once, without a fade.
+    virtual bool AllowReplace(const Screen& /*next*/) { return true; }
 
     enum Kind : uint32_t
     {
         PausesRace = 1,
         HandsOff = 0x20 ///< a race's players ride no further
     };
-    int layer = 2; ///< 0 to 8; 2 for pages, 4 for questions
+    int layer = 2; ///< 0 to 8: 2 for pages, 4 for questions; 3 lies over others without taking their input
     uint32_t kind = 0;
     int fadeIn = 0, fadeOut = 0; ///< steps
 };
 
+/// Steps of a fade: 8 for popups, 20 for pages, scaled by "ui/screen_transition_speed".
+int FadeSteps(int usual);
+
 using ScreenResult = std::function<void(int result)>;
 
+/// One showing of a screen, as the history keeps it.
+struct ScreenRecord
+{
+    std::shared_ptr<Screen> screen; ///< none: the bottom of a layer's history
+    ScreenResult finished;
+    int pad = -1;
+};
+
+enum class Way
+{
+    Onwards,  ///< going back leads to the page that is there now
+    Sideways, ///< going back leads to the page before that
+    AtOnce    ///< onwards, without fades
+};
 /// `pad` is the player who steers it; -1: all.
-void GoToScreen(std::shared_ptr<Screen> screen, ScreenResult finished = {}, int pad = -1);
+void GoToScreen(std::shared_ptr<Screen> screen, ScreenResult finished = {}, int pad = -1,
+                Way way = Way::Onwards);
+/// The page before; the bottom one closes.
 void GoBack(int layer = 2);
-void CloseLayer(int layer);
-void ShowAlert(const std::string& text, const std::vector<std::string>& buttons, ScreenResult answered);
+void CloseLayer(int layer, bool atOnce = false);
+/// Wherever it is current.
+void CloseScreen(const Screen& screen, bool atOnce = false);
+
+void PushScreenHistory(int layer);
+ScreenRecord PopScreenHistory(int layer);
+/// Forgets pages until the one before is of type T. Null: there is none.
+template <class T>
+T* PopMenuHistoryTo();
 
 /// The current one of a layer; null for none.
 Screen* CurrentScreen(int layer);
-/// Whether any layer shows a screen with one of these kinds.
-bool IsScreenShown(uint32_t kinds);
+bool IsScreenShown(const Screen& screen);
+/// Whether a layer shows a screen with all of these kinds; `orLeaves` counts those that fade out.
+bool IsScreenShown(uint32_t kinds, bool orLeaves = false);
+/// The player who steers a screen; -1: all.
+int GetScreenInputOwner(const Screen& screen);
+
+/// Who steers screens that were opened for nobody in particular.
+extern int defaultInputOwner;
+/// What a player pressed in this step; -1: any of ActivePads, and anybody as long as nobody has signed in.
+uint32_t ReadMenuInput(int pad);
 
 /// With a mode that has screens: none are shown.
-void InitScreens();
+void InitScreens(int historyDepth = 16);
 void UpdateScreens();
 void DrawScreens();
+
+const ScreenRecord& NewestInHistory(int layer);
+template <class T>
+T* PopMenuHistoryTo()
+{
+    while (const auto& newest = NewestInHistory(2).screen)
+    {
+        if (T* const found = dynamic_cast<T*>(newest.get()))
+            return found;
+        PopScreenHistory(2);
+    }
+    return nullptr;
+}
+
+#include "ui/Alert.h" // questions belong to every page

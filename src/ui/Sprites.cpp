@@ -151,6 +151,12 @@ bool IsKeyIcon(int32_t code)
     return FindKeyIcon(code) != nullptr;
 }
 
+Texture* KeyIconTexture(char letter)
+{
+    const KeyIcon* icon = FindKeyIcon(keyIconCodes + letter);
+    return icon ? icon->texture : nullptr;
+}
+
 void LoadButtonIcons()
 {
     std::string language = GetLanguageName();

@@ -39,6 +39,8 @@ float WidescreenWarp(float t, float exponent);
 void LoadButtonIcons();
 /// Whether a character of a text stands for a key's icon: 0x700 and the key's letter.
 bool IsKeyIcon(int32_t code);
+/// The icon of a key's letter; null for an unknown one.
+Texture* KeyIconTexture(char letter);
 
 /// Icons of texts are collected and drawn over everything else of their screen.
 void QueueIconSprite(const Point2& centre, uint8_t alpha, int32_t code);
