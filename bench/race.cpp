@@ -1,41 +1,141 @@
 // Links: race
 
+#include "../tests/race/Spectator.h"
 #include "../tests/race/WholeRace.h"
 
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// What races are like: a line of figures for each, ridden in processes of their own
+
+static void PrintHead()
+{
+    std::puts(
+        "track         weather difficulty seed |  best   10th   last  median | falls knocks pass lead off-s "
+        "crawl  near | spread  km/h");
+}
+
+static const char* Name(EnumNames names, int value)
+{
+    return names[size_t(value)];
+}
+
+static void RideRace(const RaceChoice& choice)
+{
+    const auto race = MakeRace(choice);
+    Spectator spectator(*race);
+    const int longest = 60 * 300 * choice.laps;
+    while (!spectator.IsOver() && race->ticks < longest)
+    {
+        Tick(*race);
+        spectator.Watch();
+    }
+    const std::vector<float> best = spectator.BestLaps(), all = spectator.AllLaps();
+    const auto lap = [](const std::vector<float>& laps, size_t place)
+    { return laps.empty() ? 0 : laps[std::min(place, laps.size() - 1)]; };
+    float nearest = 1000, topSpeed = 0;
+    for (const Spectator::Bike& bike : spectator.bikes)
+    {
+        nearest = std::min(nearest, bike.nearest);
+        topSpeed = std::max(topSpeed, bike.topSpeed);
+    }
+    std::printf("%-13s %-7s %-10s %4d | %6.2f %6.2f %6.2f %6.2f | %5d %6d %4d %4d %5.1f %5.1f %5.1f | %6.1f "
+                "%5.0f%s\n",
+                choice.track, Name(weatherNames, int(choice.weather)),
+                Name(aiDifficultyNames, int(choice.difficulty)), int(choice.seed), lap(best, 0), lap(best, 9),
+                lap(best, 99), lap(all, all.size() / 2), spectator.Sum(&Spectator::Bike::falls),
+                spectator.Sum(&Spectator::Bike::knocks), spectator.overtakes, spectator.leaders,
+                spectator.Sum(&Spectator::Bike::offRoad), spectator.Sum(&Spectator::Bike::crawling), nearest,
+                spectator.Spread(), topSpeed, spectator.IsOver() ? "" : "  NOT FINISHED");
+}
+
+static void PrintTable(const std::vector<RaceChoice>& choices, int processes)
+{
+    PrintHead();
+    std::fflush(stdout);
+    int running = 0;
+    for (const RaceChoice& choice : choices)
+    {
+        if (running == processes)
+        {
+            wait(nullptr);
+            --running;
+        }
+        if (fork() == 0)
+        {
+            RideRace(choice);
+            std::fflush(stdout);
+            _exit(0);
+        }
+        ++running;
+    }
+    while (running-- > 0)
+        wait(nullptr);
+}
+
+/// "table track=tokyoex_2004 weather=2 difficulty=4 laps=10 seeds=3 processes=4 ai/speed/fudge=0.8": what is not
+/// named is ridden in all its kinds; other words are settings.
+static void RunTable(int argc, char** argv)
+{
+    std::vector<const char*> ridden{"lemans_2004", "tokyoex_2004"};
+    std::vector<int> weathers{0, 1, 2}, difficulties{1, 2, 3, 4};
+    int laps = 3, seeds = 1, processes = 2;
+    for (int i = 2; i < argc; ++i)
+    {
+        const char* const value = std::strchr(argv[i], '=');
+        const auto is = [&](const char* name)
+        {
+            return value && std::strncmp(argv[i], name, size_t(value - argv[i])) == 0 &&
+                   std::strlen(name) == size_t(value - argv[i]);
+        };
+        if (is("track"))
+            ridden = {value + 1};
+        else if (is("weather"))
+            weathers = {std::atoi(value + 1)};
+        else if (is("difficulty"))
+            difficulties = {std::atoi(value + 1)};
+        else if (is("laps"))
+            laps = std::atoi(value + 1);
+        else if (is("seeds"))
+            seeds = std::atoi(value + 1);
+        else if (is("processes"))
+            processes = std::atoi(value + 1);
+        else
+            ExecuteConfigLine(argv[i], false, true);
+    }
+    std::vector<RaceChoice> choices;
+    for (const char* track : ridden)
+        for (const int weather : weathers)
+            for (const int difficulty : difficulties)
+                for (int seed = 1; seed <= seeds; ++seed)
+                    choices.push_back(
+                        {track, Weather(weather), AIDifficulty(difficulty), laps, 20, uint64_t(seed)});
+    PrintTable(choices, processes);
+}
 
 int main(int argc, char** argv)
 {
-    LoadGame(argc > 1 ? argv[1] : "build");
-    auto race = MakeRace({.laps = 3});
-    std::printf("%zu bikes\n", race->bikes.size());
-    std::vector<int> lapStart(20, 0), laps(20, 0), falls(20, 0);
-    const auto begin = std::chrono::steady_clock::now();
-    for (int tick = 0; tick < 60 * 600; ++tick)
+    LoadGame("build");
+    if (argc > 1 && std::strcmp(argv[1], "table") == 0)
     {
-        Tick(*race);
-        for (size_t i = 0; i < race->bikes.size(); ++i)
-        {
-            RaceBike& bike = *race->bikes[i];
-            if (bike.pose.crashStarted)
-                ++falls[i];
-            if (bike.cursor.lap > laps[i])
-            {
-                std::printf("bike %zu lap %d: %.2f\n", i, laps[i], (race->clock - lapStart[i]) / 60.0);
-                laps[i] = bike.cursor.lap;
-                lapStart[i] = race->clock;
-            }
-        }
-        if (tick % 600 == 0)
-            for (int i : {0, 5})
-            {
-                RaceBike& b = *race->bikes[size_t(i)];
-                std::printf("%d: %d speed %.1f point %d across %.2f lineoff %.2f fell %d thr %.2f br %.2f steer %d\n", tick / 60, i,
-                            b.physics->body.speed, b.cursor.point, b.cursor.across, b.cursor.lineOffset, falls[size_t(i)],
-                            b.computer.throttle, b.computer.brake, b.controls.steer);
-            }
+        RunTable(argc, argv);
+        return 0;
     }
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
-    std::printf("%.1f s\n", time.count());
+
+    const auto race = MakeRace({.laps = 3});
+    std::vector<double> times;
+    for (int tick = 0; tick < 60 * 300; ++tick)
+    {
+        const auto begin = std::chrono::steady_clock::now();
+        Tick(*race);
+        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - begin;
+        times.push_back(time.count());
+    }
+    std::sort(times.begin(), times.end());
+    std::printf("a tick of %zu bikes: %.1f us, slowest %.1f us\n", race->bikes.size(),
+                times[times.size() / 2], times.back());
 }

@@ -4,6 +4,7 @@
 
 #include "core/Cheats.h"
 #include "core/Random.h"
+#include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
 #include "gamedata/BikeModels.h"
