@@ -1,5 +1,33 @@
 #include "ui/MenuValues.h"
 
+#include "input/Input.h"
+#include "sound/Sound.h"
+#include "ui/Look.h"
+#include "ui/MenuList.h"
+#include "ui/UiTexts.h"
+
+#include <algorithm>
+
+using namespace look;
+
+static FloatTweakVariable intGapX{"ui/int_popup/xgap", 0.17f, 0, 0.5f};
+static FloatTweakVariable intGapY{"ui/int_popup/safeygap", 0.17f, 0, 0.375f};
+static FloatTweakVariable intDescriptionWidth{"ui/int_popup/desc_width", 0.5f, 0, 1};
+static FloatTweakVariable intDescriptionSize{"ui/int_popup/desc_size", 15, 0, 100};
+static FloatTweakVariable intDescriptionGap{"ui/int_popup/desc_ygap", 0.015f, 0, 0.375f};
+static FloatTweakVariable valueY{"ui/int_popup/value_y", 0.06f, 0, 0.375f}; ///< below the title
+static FloatTweakVariable valueHeight{"ui/int_popup/value_height", 0.012f, 0, 0.375f};
+static FloatTweakVariable valueGapX{"ui/int_popup/value_xgap", 0.06f, 0, 0.5f};
+static FloatTweakVariable valueStepWidth{"ui/int_popup/value_max_step_width", 0.06f, 0, 1};
+
+static FloatTweakVariable enumGapX{"ui/enum_popup/xgap", 0.12f, 0, 0.5f};
+static FloatTweakVariable enumGapY{"ui/enum_popup/safeygap", 0.2f, 0, 0.375f};
+static FloatTweakVariable enumDescriptionWidth{"ui/enum_popup/desc_width", 0.6f, 0, 1};
+static FloatTweakVariable enumDescriptionSize{"ui/enum_popup/desc_size", 15, 0, 100};
+static FloatTweakVariable enumDescriptionGap{"ui/enum_popup/desc_ygap", 0.015f, 0, 0.375f};
+static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.032f, 0, 0.375f}; ///< below the description
+static FloatTweakVariable choicesSize{"ui/enum_popup/menufontsize", 18, 0, 100};
+
 std::string IntValue::ValueText(int value) const
 {
     return format ? format(value) : std::to_string(value);
@@ -10,5 +38,242 @@ std::string EnumValue::ValueText(int value) const
     const size_t choice = size_t(value + offset);
     return choice < choices.size() ? choices[choice].text : std::string();
 }
-void IntValue::Open(ScreenResult, int) {}
-void EnumValue::Open(ScreenResult, int) {}
+
+/// What both popups are: a window about one value, which may be gone when its page is.
+template <class Value>
+class ValueScreen : public Screen
+{
+public:
+    explicit ValueScreen(Value& value) : link(value.self)
+    {
+        layer = 4;
+        fadeIn = fadeOut = FadeSteps(8);
+    }
+
+protected:
+    Value* GetValue() const
+    {
+        const std::shared_ptr<MenuValue*> self = link.lock();
+        return self ? static_cast<Value*>(*self) : nullptr;
+    }
+
+private:
+    std::weak_ptr<MenuValue*> link;
+};
+
+/// A description in the middle of a popup, and how much room it takes with the gap below it.
+struct Description
+{
+    Description(const std::string& text, float size, float width, float gap)
+    {
+        if (text.empty())
+            return;
+        lines = WrapTextLines(text.c_str(), TextStyle(size, quiet), width, 0);
+        lines.height = float(lines.lines.size()) * GetFontTextureHeight(lines.style);
+        height = lines.height + gap;
+    }
+    void Draw(float middle, float top) const
+    {
+        if (height > 0)
+            DrawTextState({middle - lines.width / 2, top}, lines, AlignTop);
+    }
+
+    TextState lines;
+    float height = 0;
+};
+
+// A number
+
+static void DrawValueBar(const Box2& room, const IntValue& value, int now)
+{
+    const int steps = std::max((value.maximum - value.minimum) / std::max(value.step, 1), 1);
+    const float width = std::min(room.Width(), valueStepWidth * float(steps));
+    const float left = (room.min.x + room.max.x - width) / 2;
+    const float share = float(now - value.minimum) / float(std::max(value.maximum - value.minimum, 1));
+    const float end = left + width * std::clamp(share, 0.0f, 1.0f);
+    DrawRectangle({{left, room.min.y}, {left + width, room.max.y}}, Faded(steel, 0.3f));
+    DrawRectangle({{left, room.min.y}, {end, room.max.y}}, paper);
+    DrawLeaning({{end - 0.005f, room.min.y - 0.008f}, {end + 0.005f, room.max.y + 0.008f}}, red, digitSlope);
+}
+
+class ValueIntScreen : public ValueScreen<IntValue>
+{
+public:
+    explicit ValueIntScreen(IntValue& value)
+        : ValueScreen(value), before(std::make_shared<int>(value.get())), working(*before)
+    {
+        value.shown = before;
+    }
+
+    void LeaveStarted() override { before.reset(); }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        IntValue* const value = GetValue();
+        if (!value)
+            return CloseSilently;
+        const int last = working;
+        if (buttons & ButtonRight)
+            working = std::min(working + value->step, value->maximum);
+        if (buttons & ButtonLeft)
+            working = std::max(working - value->step, value->minimum);
+        if (buttons & ButtonBack)
+            working = *before;
+        if (working != last)
+        {
+            PlaySound(Sample::MenuChoice);
+            value->set(working);
+            if (value->changed)
+                value->changed(working);
+        }
+        if (!(buttons & (ButtonSelect | ButtonBack)))
+            return Nothing;
+        GoBack(layer);
+        return buttons & ButtonBack ? int(Back) : 0;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        const IntValue* const value = GetValue();
+        if (!value)
+            return;
+        const Description description(value->description, intDescriptionSize, intDescriptionWidth,
+                                      intDescriptionGap);
+        const float more = description.height / 2;
+        const Box2 box{{margin + intGapX, topBarBottom + intGapY - more},
+                       {1 - margin - intGapX, contentBottom - intGapY + more}};
+        PopupStyle window{.title = value->label};
+        if (hasFocus)
+            window.hints = {
+                {'l', LookupText(textChange)}, {'B', LookupText(textCancel)}, {'A', LookupText(textSelect)}};
+        DrawPopupWindow(box, window);
+        const float middle = (box.min.x + box.max.x) / 2, top = box.min.y + popupBar + 0.015f;
+        description.Draw(middle, top);
+        const float y = top + description.height + valueY;
+        Print(value->ValueText(working), {middle, y - 0.035f}, heading, paper, Middle, box.Width() - 0.05f);
+        DrawValueBar({{box.min.x + valueGapX, y}, {box.max.x - valueGapX, y + valueHeight}}, *value, working);
+    }
+
+private:
+    std::shared_ptr<int> before; ///< the row of the menu shows it
+    int working;
+};
+
+void IntValue::Open(ScreenResult finished, int pad)
+{
+    GoToScreen(
+        std::make_shared<ValueIntScreen>(*this), finished ? std::move(finished) : [](int) {}, pad);
+}
+
+// One of a list
+
+class ValueEnumScreen : public ValueScreen<EnumValue>
+{
+public:
+    explicit ValueEnumScreen(EnumValue& value)
+        : ValueScreen(value), selection(value.get() + value.offset), cursor(float(selection))
+    {
+        if (value.asPage)
+        {
+            layer = 2;
+            fadeIn = fadeOut = FadeSteps(20);
+        }
+    }
+
+    /// A picker that is opened once more takes its own place at once.
+    bool AllowReplace(const Screen& next) override { return !dynamic_cast<const ValueEnumScreen*>(&next); }
+
+    void Update() override { StepMenuCursor(selection, Choices(), cursor); }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        EnumValue* const value = GetValue();
+        if (!value)
+            return CloseSilently;
+        const std::vector<MenuItem> choices = Choices();
+        if (buttons & (ButtonLeft | ButtonRight) && cursor == float(selection))
+        {
+            const int last = selection;
+            StepMenuSelection(selection, choices, buttons & ButtonLeft ? -1 : 1);
+            if (selection != last)
+            {
+                PlaySound(Sample::MenuChoice);
+                if (value->changed)
+                    value->changed(selection - value->offset);
+            }
+        }
+        if (buttons & ButtonSelect && size_t(selection) < choices.size())
+        {
+            if (choices[size_t(selection)].locked)
+            {
+                PlaySound(Sample::Refused);
+                return Nothing;
+            }
+            value->set(selection - value->offset);
+            return Leave(0);
+        }
+        if (buttons & ButtonBack && !value->mustChoose)
+            return Leave(Back);
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        const EnumValue* const value = GetValue();
+        if (!value)
+            return;
+        const Description description(value->description, enumDescriptionSize, enumDescriptionWidth,
+                                      enumDescriptionGap);
+        const float more = description.height / 2;
+        const Box2 box{{margin + enumGapX, topBarBottom + enumGapY - more},
+                       {1 - margin - enumGapX, contentBottom - enumGapY + more}};
+        PopupStyle window{.title = value->label, .shade = layer != 2};
+        if (hasFocus)
+        {
+            window.hints = {{'l', LookupText(textMove)}};
+            if (!value->mustChoose)
+                window.hints.push_back({'B', LookupText(textCancel)});
+            window.hints.push_back({'A', LookupText(textSelect)});
+        }
+        DrawPopupWindow(box, window);
+        const float top = box.min.y + popupBar + 0.012f;
+        description.Draw((box.min.x + box.max.x) / 2, top);
+        const std::vector<MenuItem> choices = Choices();
+        ListWidget list{.items = choices,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .at = {box.min.x + 0.05f, top + description.height + choicesY - 0.012f},
+                        .horizontal = true,
+                        .size = choicesSize,
+                        .growth = 0,
+                        .longest = box.Width() - 0.1f};
+        DrawListWidget(list);
+    }
+
+private:
+    /// A popup goes by itself; a page waits for whoever opened it.
+    int Leave(int result)
+    {
+        if (layer != 2)
+            GoBack(layer);
+        return result;
+    }
+
+    std::vector<MenuItem> Choices() const
+    {
+        std::vector<MenuItem> items;
+        if (const EnumValue* const value = GetValue())
+            for (const EnumChoice& choice : value->choices)
+                items.push_back({.text = choice.text, .locked = !choice.enabled});
+        return items;
+    }
+
+    int selection;
+    float cursor;
+};
+
+void EnumValue::Open(ScreenResult finished, int pad)
+{
+    GoToScreen(
+        std::make_shared<ValueEnumScreen>(*this), finished ? std::move(finished) : [](int) {}, pad);
+}

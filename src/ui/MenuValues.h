@@ -18,7 +18,11 @@ public:
     MenuValue(const MenuValue&) = delete;
 
     /// "Laps: 5". While a popup changes the value, the row below it keeps the old one.
-    std::string RowText() const { return label + ": " + ValueText(shown.value_or(get())); }
+    std::string RowText() const
+    {
+        const std::shared_ptr<int> before = shown.lock();
+        return label + ": " + ValueText(before ? *before : get());
+    }
     virtual std::string ValueText(int value) const = 0;
     /// `finished` learns 0, or Screen::Back when the player changed nothing.
     virtual void Open(ScreenResult finished = {}, int pad = -1) = 0;
@@ -27,7 +31,9 @@ public:
     std::function<int()> get;
     std::function<void(int)> set;
     std::function<void(int)> changed; ///< while the player tries values
-    std::optional<int> shown;
+    std::weak_ptr<int> shown;         ///< the value from before a popup that is open
+    /// Popups hold on to this: a page may take its values away below them.
+    const std::shared_ptr<MenuValue*> self = std::make_shared<MenuValue*>(this);
 };
 
 /// Gets and sets a variable of any integer type; it must live as long as the value.
@@ -96,4 +102,6 @@ public:
 
     std::vector<EnumChoice> choices;
     int offset;
+    bool mustChoose = false; ///< there is no way back
+    bool asPage = false;     ///< on the pages' layer; it stays until whoever opened it goes on
 };
