@@ -65,11 +65,16 @@ static ByteWriter MakeSpline(const Circuit& circuit, const Course& course, const
 
 static ByteWriter MakePoints(const Land& land, double start)
 {
-    const Roadside::Pits& pits = land.roadside.pits;
+    Roadside::Pits pits = land.roadside.pits;
+    const bool hasPits = pits.side != Side::Over;
+    if (!hasPits) // bikes wait at the edge of the road then, behind the line
+        pits = {Side::Right, start - 180, start + 10};
     const auto lane = [&](double along)
     {
-        const double edge = land.course.At(along).width / 2 + Roadside::pitWall + Roadside::pitLane * 0.55;
-        return land.Ground(along, int(pits.side) * edge);
+        const double edge = land.course.At(along).width / 2;
+        return land.Ground(along,
+                           int(pits.side) *
+                               (hasPits ? edge + Roadside::pitWall + Roadside::pitLane * 0.55 : edge - 1.2));
     };
     const std::pair<const char*, Vector3> points[] = {{"start", land.course.Place(start, 0)},
                                                       {"pit_start", lane(pits.from + 20)},

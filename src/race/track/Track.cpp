@@ -243,7 +243,11 @@ static std::vector<StartPoint> LoadGrid(const Track& track, const std::string& p
     Loader loader(path);
     std::vector<StartPoint> grid = ReadCountedRecords<StartPoint>(loader, maxGrid);
     if (grid.empty())
-        grid.resize(1);
+    {
+        TrackCursor cursor;
+        cursor.Locate(track, {});
+        return {{cursor.position, cursor.direction, {0, 1, 0}}};
+    }
     for (StartPoint& start : grid)
     {
         TrackCursor cursor;

@@ -85,7 +85,7 @@ static void LocateOnSkidpan(const Track& track, const Vector3& position, TrackCu
     const float v = 1 - w;
     cursor.across *= v;
     cursor.position = cursor.position * v + track.skidpanCentre * w;
-    cursor.direction = Vec3Normalise(cursor.direction) + Vec3Normalise(position - cursor.position) * w;
+    cursor.direction = Vec3Normalise(cursor.direction) + Vec3Normalise(cursor.position - position) * w;
     cursor.leftEdge = cursor.leftEdge * v + 4 * w;
     cursor.rightEdge = cursor.rightEdge * v + 4 * w;
     for (int i = 0; i < 5; ++i)

@@ -1,0 +1,43 @@
+#pragma once
+// A fixture over the built game's own data: its circuits, and races of computer riders on them.
+
+#include "core/Cheats.h"
+#include "files/Mount.h"
+#include "gamedata/Database.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
+#include "race/Race.h"
+
+class RaceDay : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        MountChannels(std::filesystem::absolute(std::getenv("BUILD_DIR")) / "game/");
+        LoadDatabase();
+    }
+    ~RaceDay() override
+    {
+        race.reset();
+        ApplyRaceSettings();
+        raceSettings.pitLaneStart = false;
+        raceSettings.forcePitStart = false;
+        ResetInitCheats();
+        ClearGrid();
+    }
+
+    /// So many computer riders on the grid, in a race that stands at its starting lights.
+    Race& StartRace(int track, int riders, GameMode mode = GameMode::QuickRace)
+    {
+        race.reset();
+        raceSettings.mode = mode;
+        raceSetup.track = track;
+        raceSetup.seed = 1;
+        ClearGrid();
+        AddAIRacers(riders, 0);
+        race = std::make_unique<Race>(tracks[size_t(track)]);
+        return *race;
+    }
+
+    std::unique_ptr<Race> race;
+};
