@@ -1,18 +1,25 @@
 #include "app/RaceMode.h"
 
+#include "app/RaceControl.h"
 #include "core/Cheats.h"
 #include "core/Heap.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Riders.h"
+#include "gamedata/Settings.h"
 #include "hud/Hud.h"
 #include "platform/Graphics.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
-#include "ui/Draw2D.h"
+#include "render/SceneSettings.h"
 #include "ui/Screen.h"
+#include "ui/Shapes.h"
 #include "view/View.h"
 #include "view/sounds/RaceSounds.h"
+
+#include <algorithm>
+
+// From the grid to the first step
 
 static void SetUpRace()
 {
@@ -21,19 +28,79 @@ static void SetUpRace()
     NewInScope<Race>(tracks[raceSetup.track]);
     InitScreens();
     LoadView();
+    viewCount.SetClamped(int(cameras.size()));
     LoadRaceSounds();
     LoadRaceDisplay();
+    ResetRaceControl();
+    ShowRaceStartScreen(false);
 }
 
-static void UpdateRace()
+void RestartRace()
 {
+    race->Reset();
+    ResetView();
+    ResetRaceDisplay();
+    ResetRaceSounds();
+    ResetRaceControl();
+    ShowRaceStartScreen(true);
+    constexpr uint32_t kept = InRace | InLoading | LoadingRace;
+    SetGameStateFlags(GetGameStateFlags() & kept);
+}
+
+// A step
+
+/// False when the race was left.
+static bool Tick()
+{
+    if (!ControlRace())
+        return false;
     race->replay.Obey();
+    if (GetGameStateFlags() & Paused)
+    {
+        UpdateCameras(true);
+        return true;
+    }
+    race->handsOff = IsScreenShown(Screen::HandsOff) && !(GetGameStateFlags() & ShowingReplay);
     race->Advance();
     UpdateView();
     UpdateRaceDisplay();
     race->Conclude();
+    return true;
+}
+
+static void UpdateRace()
+{
+    const bool isFast = fastMode || GetGameStateFlags() & FastForward;
+    for (int ticks = isFast ? int(fastTicks) : 1; ticks > 0; --ticks)
+        if (!Tick())
+            return;
+    raceFade.Update();
     UpdateRaceSounds();
     UpdateScreens();
+}
+
+// A frame
+
+static void DrawFade()
+{
+    if (raceFade.level > 0)
+        DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, uint8_t(raceFade.level)});
+}
+
+/// Two views lie side by side or above each other, as the players like it; with three the fourth corner stays black.
+static void DrawDividers()
+{
+    const size_t views = cameras.size();
+    if (views < 2)
+        return;
+    constexpr Colour black{0, 0, 0, 255};
+    constexpr float middle = ScreenBottom / 2, halfWidth = 0.001f;
+    if (views == 3)
+        DrawRectangle({{0.5f, middle}, {ScreenRight(), ScreenBottom}}, black);
+    if (views > 2 || settings.splitSideBySide)
+        DrawRectangle({{0.5f - halfWidth, 0}, {0.5f + halfWidth, ScreenBottom}}, black);
+    if (views > 2 || !settings.splitSideBySide)
+        DrawRectangle({{ScreenLeft(), middle - halfWidth}, {ScreenRight(), middle + halfWidth}}, black);
 }
 
 static void DrawRace()
@@ -44,10 +111,16 @@ static void DrawRace()
     RenderPostEffects();
     for (Camera& camera : cameras)
         DrawLens(camera);
+
     SetViewportRect(0, 0, 1, 1);
+    SetUiProjection();
+    DrawFade();
+    DrawDividers();
+    End2D();
     DrawRaceDisplay();
     DrawScreens();
     End2D();
+    raceFade.CountFrame();
 }
 
 const MainMode raceFunctions{SetUpRace, UpdateRace, DrawRace, InRace};

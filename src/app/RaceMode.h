@@ -7,3 +7,5 @@
 extern const MainMode raceFunctions;
 /// A race at once, as "debug/start_mode = game" wants it.
 void EnterFirstRace();
+/// The same race from its start, with everything that was loaded.
+void RestartRace();

@@ -38,3 +38,8 @@ void AddGameStateFlags(uint32_t flags)
 {
     SetGameStateFlags(stateFlags | flags);
 }
+
+void ClearGameStateFlags(uint32_t flags)
+{
+    SetGameStateFlags(stateFlags & ~flags);
+}

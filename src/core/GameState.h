@@ -57,3 +57,4 @@ uint32_t GetGameStateFlags();
 uint32_t GetPreviousGameStateFlags();
 void SetGameStateFlags(uint32_t flags);
 void AddGameStateFlags(uint32_t flags);
+void ClearGameStateFlags(uint32_t flags);

@@ -1,11 +1,16 @@
 #include "race/Race.h"
 
+#include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
 #include "physics/Instances.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
 #include "race/computer/AiSettings.h"
 
 #include <algorithm>
+
+BoolTweakVariable fastMode{"camera/fast", false};
+IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10};
 
 Race* race;
 
@@ -54,13 +59,17 @@ RaceBike* Race::FindPlayer(int player) const
 
 void Race::Reset()
 {
-    clock = hostClock = INT_MIN;
+    clock = lastClock = hostClock = INT_MIN;
     start = {};
+    wipe = {};
+    announcedLap = 1;
+    if (raceSettings.mode != GameMode::ExtremeQualify)
+        AdvanceStart(*this); // there a page waits until all players have come
     bestSectors.fill({-1, LapTimes::none});
-    AdvanceStart(*this);
     for (const auto& bike : bikes)
         bike->Reset(true);
     PlaceBikesAtStart(*this);
+    UpdatePositions(*this);
     LoadRiders(true);
     track.ClearSplitBests();
     SetUpComputerRiders(*this);
@@ -77,14 +86,20 @@ void Race::Advance()
     StepPhysicsWorld(1.0f / 60);
     for (const auto& bike : bikes)
         bike->Update();
+    UpdatePositions(*this);
+    if (!(GetGameStateFlags() & ShowingReplay))
+        UpdateStuntScores(*this);
     for (const auto& bike : bikes)
         if (bike->rider)
             UpdateRider(*bike->rider);
+    wipe.Update();
 }
 
 void Race::Conclude()
 {
     UpdateCatchUp(*this);
+    if (GetGameStateFlags() & Leaving)
+        return;
     AdvanceClock(*this);
     UpdateStart(*this);
 }

@@ -15,6 +15,7 @@
 
 #include "race/LogoWipe.h"
 #include "race/Replay.h"
+#include "race/Standings.h"
 #include "race/StartSequence.h"
 #include "race/bike/RaceBike.h"
 #include "race/rider/Rider.h"
@@ -32,7 +33,9 @@ struct Race
 
     /// Back to the grid, with everything that was loaded.
     void Reset();
+    /// A tick up to the riders. Whatever looks at the race comes behind it,
     void Advance();
+    /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();
 
     /// By the number of its entry; null for an empty one.
@@ -46,14 +49,21 @@ struct Race
 
     StartSequence start;
     int clock = INT_MIN;                                 ///< ticks; negative before the start signal
+    int lastClock = INT_MIN;                             ///< as it was when places were given last
+    bool isShared = false;                               ///< with the players of a session
     int hostClock = INT_MIN;                             ///< the session's; `clock` catches up
     int ticks = 0;                                       ///< simulated so far; never jumps
     std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
 
+    int announcedLap = 1;       ///< the highest that players were told of
     Replay replay;              ///< takes requests, names the bike to watch
     LogoWipe wipe;              ///< hides a cut
     bool handsOff = false;      ///< a page has the players' attention
     bool challengeOver = false; ///< the bikes brake by themselves
     ComputerRiders computerRiders;
 };
+extern BoolTweakVariable fastMode; ///< "camera/fast": time runs
+extern IntTweakVariable
+    fastTicks; ///< "camera/fast_speed": so many ticks a step, as when a replay is wound on
+
 extern Race* race; ///< null outside one. For pages; others are given what they need

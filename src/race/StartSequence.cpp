@@ -3,21 +3,117 @@
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 
+#include <algorithm>
+
+static bool IsWanted(StartStep step)
+{
+    const RaceSettings::Phases& phases = raceSettings.phases;
+    switch (step)
+    {
+    case StartStep::DemoLap:
+        return phases.demoLap;
+    case StartStep::Grid:
+        return phases.startingGrid;
+    case StartStep::UmbrellaGirls:
+        return phases.umbrellaGirls;
+    case StartStep::SpinCamera:
+        return phases.spinCamera;
+    case StartStep::Lights:
+        return phases.startingLights;
+    default:
+        return true;
+    }
+}
+
+static StartStep Following(StartStep step)
+{
+    return StartStep(int(step) + 1);
+}
+
 void AdvanceStart(Race& race)
 {
-    race.start.step = StartStep::Lights;
-    race.clock = -60 * raceSettings.startSequenceInterval;
+    const int interval = 60 * raceSettings.startSequenceInterval;
+    StartStep next = race.start.request != StartStep::None ? race.start.request : Following(race.start.step);
+    while (!IsWanted(next))
+        next = Following(next);
+
+    race.start = {.step = next};
+    const auto lastFor = [&](int ticks)
+    {
+        race.start.isTimed = true;
+        race.start.deadline = race.clock + ticks;
+    };
+    if (next == StartStep::Grid && raceSettings.mode == GameMode::Demo)
+        lastFor(interval); // nobody is there to close its page
+    else if (next == StartStep::UmbrellaGirls || next == StartStep::SpinCamera)
+    {
+        lastFor(interval);
+        race.start.isWipePending = true;
+    }
+    else if (next == StartStep::Lights)
+    {
+        race.clock = -interval;
+        // The players of a session begin their qualifying when each of them is there.
+        if (!race.isShared || raceSettings.scoring != Scoring::Qualify)
+            lastFor(interval);
+    }
+    else if (next >= StartStep::Racing)
+        race.clock = std::max(race.clock, 0);
+}
+
+StartStep FindRaceStep(const Race& race)
+{
+    const auto stillRides = [&](auto isOfKind)
+    {
+        return std::any_of(race.bikes.begin(), race.bikes.end(),
+                           [&](const auto& bike) { return !bike->HasFinished() && isOfKind(*bike); });
+    };
+    const auto& bikes = race.bikes;
+    if (!stillRides([](const RaceBike&) { return true; }))
+        return StartStep::AllFinished;
+    if (std::none_of(bikes.begin(), bikes.end(), [](const auto& bike) { return bike->HasFinished(); }))
+        return StartStep::Racing;
+    if (stillRides([](const RaceBike& bike) { return bike.data.type == BikeType::Human; }))
+        return StartStep::SomeFinished;
+    if (stillRides([](const RaceBike& bike) { return bike.data.type == BikeType::HumanNet; }))
+        return StartStep::PlayersFinished;
+    return StartStep::PeopleFinished;
 }
 
 void UpdateStart(Race& race)
 {
-    if (race.start.step == StartStep::Lights && race.clock >= 0)
-        race.start.step = StartStep::Racing;
+    StartSequence& start = race.start;
+    if (!start.isTimed)
+    {
+        if (start.step >= StartStep::Racing)
+            start.step = FindRaceStep(race);
+        return;
+    }
+    if (start.isWipePending && race.clock - start.deadline > -LogoWipe::TicksToCut())
+    {
+        race.wipe.Start();
+        start.isWipePending = false;
+    }
+    if (race.clock >= start.deadline)
+        AdvanceStart(race);
 }
 
-void SkipToLights(Race& /*race*/) {}
+void SkipToLights(Race& race)
+{
+    StartSequence& start = race.start;
+    start.request = StartStep::Lights;
+    const int wipe = LogoWipe::TicksToCut();
+    if (start.isTimed && start.deadline - race.clock < wipe)
+        return; // it ends just as soon
+    start.isTimed = start.isWipePending = true;
+    start.deadline = race.clock + wipe - 1;
+}
 
 void AdvanceClock(Race& race)
 {
     ++race.clock;
+    if (race.hostClock > race.clock + 2 && race.clock != 0)
+        ++race.clock;
+    if (race.hostClock > race.clock + 60)
+        race.clock = race.clock <= 0 && race.hostClock > 0 ? 0 : race.hostClock;
 }

@@ -26,10 +26,13 @@ struct StartSequence
     int deadline = 0; ///< of a timed step, on the race's clock
 };
 
-/// To the next step that the settings want.
+/// To the next step that the settings want. Timed steps go on by themselves, the others wait for this call: the
+/// demonstration lap's end, the page with the starting grid, the page that waits for players.
 void AdvanceStart(Race& race);
 /// Once a tick, when the clock has advanced.
 void UpdateStart(Race& race);
+/// How far the race has come, by the laps that its bikes have still to ride.
+StartStep FindRaceStep(const Race& race);
 /// Soon to the starting lights: somebody has pressed a button.
 void SkipToLights(Race& race);
 /// Once a tick. A session's clock is followed.

@@ -80,6 +80,7 @@ void RaceBike::Reset(bool whole)
     result = hostResult = -1;
     computer.Reset();
     times.Reset(*this, whole);
+    stunts.Reset(*this);
     crossedLine = lapInvalid = lapExcluded = splitInvalid = lastSplitInvalid = false;
     pointClocks.assign(race.track.points.size(), 0);
 

@@ -4,6 +4,7 @@
 #include "gamedata/BikeGameData.h"
 #include "input/Input.h"
 #include "physics/bike/BikePhysics.h"
+#include "race/StuntScore.h"
 #include "race/bike/LapTimes.h"
 #include "race/computer/ComputerRider.h"
 #include "race/track/TrackCursor.h"
@@ -53,7 +54,7 @@ public:
     LapTimes times;
     int laps = 3;                                 ///< to ride
     int position = 0;                             ///< in the race, from 0
-    int result = -1;                              ///< place at the end, from 0; -1 while riding
+    int result = -1;                              ///< place by the race's scoring, from 0; kept once finished
     int hostResult = -1;                          ///< the session's; it holds over the own count
     bool crossedLine = false;                     ///< in this tick, into a new lap
     bool lapInvalid = false, lapExcluded = false; ///< no best time; no record at all
@@ -80,13 +81,15 @@ public:
 
     // The parts of the lap that a bike owns
 
+    StuntScore stunts;
     int tagScore = 0;
     float farthest = 0; ///< LapPlaces ridden, from the start line of the first lap
 
     // A race over the network
 
     int networkId = 0;
-    bool isAway = false; ///< the player has left the controls
+    bool hasLeft = false; ///< its player is no longer in the session
+    bool isAway = false;  ///< the player has left the controls
     int awayTicks = 0;
     float awayFade = 0;  ///< 0 to 255: how see-through it is
     int silentTicks = 0; ///< since the other machine last told where it is

@@ -1,0 +1,184 @@
+#include "app/RaceControl.h"
+
+#include "app/RaceMode.h"
+#include "frontend/Splash.h"
+#include "gamedata/RaceSettings.h"
+#include "hud/Hud.h"
+#include "input/PlayerInput.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+#include "ui/Screen.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+
+RaceFade raceFade;
+
+/// Since the last start of the race.
+static struct
+{
+    bool demoLapEnds = false; ///< it fades out
+} run;
+
+constexpr int framesAtBlack = 3; ///< before the picture may change for good
+constexpr uint32_t skipButtons = ButtonSelect | ButtonStart | ButtonPause;
+
+void RaceFade::Update()
+{
+    constexpr int step = 8;
+    level = std::clamp(level + std::clamp(target - level, -step, step), 0, 255);
+}
+
+void ResetRaceControl()
+{
+    run = {};
+    raceFade = {};
+}
+
+static bool Is(uint32_t flags)
+{
+    return GetGameStateFlags() & flags;
+}
+
+// Buttons
+
+/// Whether anybody has pressed one of them, which nobody else hears then.
+static bool TakePress(uint32_t buttons)
+{
+    for (Input& input : PlayerInputs)
+        if (input.pressed & buttons)
+        {
+            input.buttons &= ~buttons;
+            input.pressed &= ~buttons;
+            return true;
+        }
+    return false;
+}
+
+/// Before the starting lights everybody may cut the show short.
+static void ControlSkipping()
+{
+    const StartStep step = race->start.step;
+    const bool isShow = step == StartStep::UmbrellaGirls || step == StartStep::SpinCamera;
+    if (!isShow || Is(ShowingReplay | Paused | Leaving) || raceSettings.mode == GameMode::Demo ||
+        race->isShared || !TakePress(skipButtons))
+        return;
+    PlaySound(Sample::MenuPage);
+    SkipToLights(*race);
+}
+
+// Pages
+
+static void ControlPausing()
+{
+    if (Is(Leaving) || race->isShared)
+        return;
+    ClearGameStateFlags(Paused);
+    if (IsScreenShown(Screen::PausesRace))
+        AddGameStateFlags(Paused);
+}
+
+/// A player has asked for it, or turns to another window.
+static void ControlPauseMenu()
+{
+    if (Is(ShowingReplay | Paused | Leaving) || race->start.step < StartStep::Lights ||
+        raceSettings.mode == GameMode::Demo || CurrentScreen(2))
+        return;
+    for (int player = 0; player < maxLocalPlayers; ++player)
+        if (race->FindPlayer(player) &&
+            (PlayerInputs[size_t(player)].pressed & ButtonPause || FocusLossCountdown > 0))
+            return ShowPauseMenu(player);
+}
+
+// The end
+
+static void LeaveRace()
+{
+    const bool gaveUp = std::any_of(race->bikes.begin(), race->bikes.end(),
+                                    [](const auto& bike) { return bike->IsHere() && !bike->HasFinished(); });
+    RecordRace(*race, gaveUp);
+    if (Is(ToSplash))
+        EnterSplashSequence(false);
+    else
+        EnterLoadingState(Is(ToNextRace) ? raceMode : frontendMode);
+}
+
+/// Only once nobody can see the change.
+static bool ControlLeaving()
+{
+    if (!raceFade.IsBlack() || raceFade.blackFrames <= framesAtBlack)
+        return true;
+    if (Is(Restarting))
+    {
+        // Who has seen the show once need not see it again.
+        for (BoolTweakVariable* const phase :
+             {&raceSettings.phases.umbrellaGirls, &raceSettings.phases.spinCamera,
+              &raceSettings.phases.startingGrid})
+            phase->SetAllowed(false);
+        RestartRace();
+        return true;
+    }
+    LeaveRace();
+    return false;
+}
+
+// Races that nobody rides
+
+/// The lap that shows the track before practice.
+static void ControlDemoLap()
+{
+    const GameMode mode = raceSettings.mode;
+    if ((mode == GameMode::Practice || mode == GameMode::Preview) && race->start.step == StartStep::DemoLap &&
+        !run.demoLapEnds && !CurrentScreen(2))
+    {
+        const RaceBike* const guide = race->FindBike(1);
+        if (TakePress(skipButtons) || !guide || guide->cursor.highestLap >= 2)
+        {
+            AddGameStateFlags(mode == GameMode::Preview ? Leaving | FadingOut : FadingOut);
+            run.demoLapEnds = true;
+            raceSettings.phases.demoLap.SetAllowed(false);
+            raceFade.target = 255;
+        }
+    }
+    if (run.demoLapEnds && raceFade.IsBlack())
+    {
+        run.demoLapEnds = false;
+        cameras[0].newTarget = race->bikes[0].get();
+        ClearGameStateFlags(FadingOut);
+        AdvanceStart(*race);
+    }
+}
+
+static void ControlDemoRace()
+{
+    if (raceSettings.mode != GameMode::Demo)
+        return;
+    const bool isPressed = TakePress(skipButtons | ButtonBack);
+    if (isPressed)
+        PlaySound(Sample::MenuPage);
+    if (isPressed || float(race->clock) > raceSettings.demoTime * 60)
+        AddGameStateFlags(Leaving | ToSplash);
+}
+
+static void ControlIdling()
+{
+    if (raceSettings.inGameTimeout && raceSettings.mode != GameMode::Demo &&
+        float(GetInputIdleFrames()) > raceSettings.demoTimeout * 60)
+        SetGameStateFlags(Leaving);
+}
+
+bool ControlRace()
+{
+    ControlSkipping();
+    ControlPausing();
+    ControlPauseMenu();
+    if (race->start.step >= StartStep::PlayersFinished)
+        AddGameStateFlags(PlayersFinished);
+    raceFade.target = Is(Leaving | FadingOut) ? 255 : 0;
+    if (Is(Leaving))
+        return ControlLeaving();
+    ControlDemoLap();
+    ControlDemoRace();
+    ControlIdling();
+    return true;
+}

@@ -1,0 +1,23 @@
+#pragma once
+// What happens to a race as a whole: it fades in, is skipped to its start, pauses, begins anew and ends. Pages and players
+// ask for it in the mode word (core/GameState.h).
+
+/// The picture is black at 255.
+struct RaceFade
+{
+    int level = 255, target = 255;
+    int blackFrames = 0; ///< drawn in a row
+
+    float Brightness() const { return 1 - float(level) / 255; }
+    bool IsBlack() const { return level == 255 && target == 255; }
+    /// Once a step.
+    void Update();
+    /// Once a frame.
+    void CountFrame() { blackFrames = IsBlack() ? blackFrames + 1 : 0; }
+};
+extern RaceFade raceFade;
+
+/// With each start of the race.
+void ResetRaceControl();
+/// Before each tick. False when nothing must happen any more: another mode follows.
+bool ControlRace();

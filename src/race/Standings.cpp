@@ -1,0 +1,256 @@
+#include "race/Standings.h"
+
+#include "gamedata/Profiles.h"
+#include "gamedata/RaceResults.h"
+#include "gamedata/RaceSettings.h"
+#include "race/Race.h"
+
+#include <algorithm>
+#include <climits>
+
+// The running order
+
+/// The way from the first start, in 65536ths of a lap.
+static int64_t Progress(const RaceBike& bike)
+{
+    if (bike.HasFinished())
+        return (int64_t(bike.laps) + 1) * 65536;
+    return int64_t(bike.cursor.lap) * 65536 + bike.race.track.FromStart(bike.cursor.place);
+}
+
+static bool IsAhead(const RaceBike& a, const RaceBike& b)
+{
+    if (a.HasFinished() && b.HasFinished() && a.result != b.result)
+        return a.result < b.result;
+    const int64_t progressA = Progress(a), progressB = Progress(b);
+    return progressA != progressB ? progressA > progressB : a.index > b.index;
+}
+
+/// By insertion: places and progress may contradict each other, which a library's sort does not bear. The order of the
+/// tick before is nearly right already.
+template <class Bikes, class Compare>
+static void Sort(Bikes& bikes, Compare isBefore)
+{
+    for (size_t i = 1; i < bikes.size(); ++i)
+        for (size_t at = i; at > 0 && isBefore(*bikes[at], *bikes[at - 1]); --at)
+            std::swap(bikes[at], bikes[at - 1]);
+}
+
+std::vector<RaceBike*> OrderByBestLap(const Race& race)
+{
+    std::vector<RaceBike*> bikes = race.order;
+    Sort(bikes,
+         [](const RaceBike& a, const RaceBike& b)
+         {
+             const uint32_t lapA = a.times.bestLap, lapB = b.times.bestLap;
+             return lapA != lapB ? lapA < lapB : a.index < b.index;
+         });
+    return bikes;
+}
+
+static std::vector<RaceBike*> OrderByTagScore(const Race& race)
+{
+    std::vector<RaceBike*> bikes = race.order;
+    Sort(bikes, [](const RaceBike& a, const RaceBike& b) { return a.tagScore > b.tagScore; });
+    return bikes;
+}
+
+// The laps that are still to be ridden
+
+/// Behind the first who finishes nobody rides more than the lap that he has begun.
+static void EndRaceBehind(Race& race, size_t position)
+{
+    const RaceBike& bike = *race.order[position];
+    if (!bike.HasFinished() || !bike.crossedLine)
+        return;
+    for (size_t i = position + 1; i < race.order.size(); ++i)
+        if (!race.order[i]->HasFinished())
+            race.order[i]->laps = race.order[i]->cursor.highestLap;
+}
+
+static void UpdateLaps(Race& race, size_t position)
+{
+    RaceBike& bike = *race.order[position];
+    switch (RaceEndCondition(raceSettings.raceEnd))
+    {
+    case RaceEndCondition::LapCount:
+        EndRaceBehind(race, position);
+        break;
+    case RaceEndCondition::TimeLimit:
+        // The clock may leap over the very tick when it follows a session's.
+        if (race.clock < bike.times.timeLimit)
+            bike.laps = bike.cursor.highestLap + 1;
+        else if (race.lastClock < bike.times.timeLimit)
+            bike.laps = bike.cursor.highestLap;
+        break;
+    case RaceEndCondition::Never:
+        bike.laps = bike.cursor.highestLap + 1;
+        bike.times.timeLimit = race.clock + 1;
+        break;
+    default:
+        break;
+    }
+}
+
+// Places
+
+/// Gives the places from `next` on to the bikes of one group. Who has finished keeps the place that he came in on.
+template <class TakesPart>
+static void GivePlaces(const std::vector<RaceBike*>& bikes, int& next, bool finishersKeepTheirs,
+                       TakesPart takesPart)
+{
+    for (RaceBike* const bike : bikes)
+        if (takesPart(*bike))
+        {
+            const bool finishesNow = bike->crossedLine && bike->cursor.highestLap == bike->laps + 1;
+            if (!finishersKeepTheirs || !bike->HasFinished() || finishesNow)
+                bike->result = next;
+            ++next;
+        }
+}
+
+static void UpdatePlaces(Race& race)
+{
+    const Scoring scoring = raceSettings.scoring;
+    const std::vector<RaceBike*> others = scoring == Scoring::Qualify ? OrderByBestLap(race)
+                                          : scoring == Scoring::Tag   ? OrderByTagScore(race)
+                                                                      : std::vector<RaceBike*>();
+    const std::vector<RaceBike*>& bikes = others.empty() ? race.order : others;
+    int next = 0;
+    for (const bool ghosted : {false, true})
+        GivePlaces(bikes, next, others.empty(),
+                   [&](const RaceBike& bike)
+                   {
+                       return bike.data.ghosted == ghosted &&
+                              (scoring != Scoring::Stunt || (bike.times.timeLimit <= race.clock) == ghosted);
+                   });
+}
+
+void UpdatePositions(Race& race)
+{
+    Sort(race.order, IsAhead);
+    for (size_t i = 0; i < race.order.size(); ++i)
+    {
+        race.order[i]->position = int(i);
+        UpdateLaps(race, i);
+    }
+    race.lastClock = race.clock;
+    UpdatePlaces(race);
+    for (RaceBike* const bike : race.order)
+        if (bike->HasFinished())
+        {
+            bike->events.finish = true;
+            bike->events.victory |= bike->result == 0;
+        }
+}
+
+// The table at the end
+
+uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
+{
+    return bike.race.isShared && bike.hostResult >= 0 ? uint32_t(bike.hostResult) : own;
+}
+
+/// Time and laps behind in one number that can be compared, as sessions exchange it.
+static uint32_t FinishWord(const RaceBike& bike)
+{
+    return ResolveNetworkScore(bike, (bike.times.race & 0x1FFFFFFF) | uint32_t(bike.times.lapsDown) << 29);
+}
+
+static int TicksOf(uint32_t finishWord)
+{
+    return int(finishWord & 0x1FFFFFFF);
+}
+static int LapsDownOf(uint32_t finishWord)
+{
+    return int(finishWord >> 29 & 3);
+}
+
+static bool StandsAbove(const RaceBike& a, const RaceBike& b)
+{
+    if (a.data.ghosted != b.data.ghosted)
+        return b.data.ghosted;
+    int64_t scoreA = 0, scoreB = 0; // less is better
+    switch (Scoring(raceSettings.scoring))
+    {
+    case Scoring::Championship:
+        scoreA = FinishWord(a);
+        scoreB = FinishWord(b);
+        break;
+    case Scoring::Tag:
+        scoreA = -a.tagScore; // modes scale all scores alike
+        scoreB = -b.tagScore;
+        break;
+    case Scoring::Stunt:
+        scoreA = -int64_t(ResolveNetworkScore(a, uint32_t(a.stunts.total)));
+        scoreB = -int64_t(ResolveNetworkScore(b, uint32_t(b.stunts.total)));
+        break;
+    default:
+        break;
+    }
+    return scoreA != scoreB ? scoreA < scoreB : a.index > b.index;
+}
+
+static bool StandsInTable(const RaceBike& bike)
+{
+    if (raceSettings.scoring == Scoring::Championship)
+        return bike.HasFinished();
+    if (bike.race.isShared)
+        return !bike.hasLeft;
+    return bike.data.type != BikeType::AI && bike.data.type != BikeType::AINet;
+}
+
+/// Those who have lost fewer laps and still ride will finish in front of a bike that has lost more.
+static int CountRidersAhead(const Race& race, int lapsDown)
+{
+    return lapsDown == 0 ? 0
+                         : int(std::count_if(race.bikes.begin(), race.bikes.end(),
+                                             [&](const auto& bike) {
+                                                 return !bike->HasFinished() &&
+                                                        LapsDownOf(FinishWord(*bike)) < lapsDown;
+                                             }));
+}
+
+std::vector<Standing> ListStandings(const Race& race)
+{
+    std::vector<RaceBike*> bikes;
+    for (const auto& bike : race.bikes)
+        if (StandsInTable(*bike))
+            bikes.push_back(bike.get());
+    Sort(bikes, StandsAbove);
+
+    std::vector<Standing> table;
+    const bool isRace = raceSettings.scoring == Scoring::Championship;
+    for (size_t i = 0; i < bikes.size(); ++i)
+    {
+        const RaceBike& bike = *bikes[i];
+        if (bike.data.ghosted && (i == 0 || !bikes[i - 1]->data.ghosted))
+            table.insert(table.end(), 2, {});
+        const uint32_t word = FinishWord(bike);
+        table.push_back({.bike = &bike,
+                         .place = int(i) + (isRace ? CountRidersAhead(race, LapsDownOf(word)) : 0),
+                         .ticks = TicksOf(word),
+                         .gap = TicksOf(word) - TicksOf(FinishWord(*bikes[0])),
+                         .lapsDown = LapsDownOf(word)});
+    }
+    return table;
+}
+
+// What remains of a race
+
+void RecordRace(const Race& race, bool wasQuit)
+{
+    std::vector<BikeOutcome> outcomes;
+    for (const auto& bike : race.bikes)
+    {
+        const LapTimes& times = bike->times;
+        outcomes.push_back({.entry = &bike->data,
+                            .finished = bike->HasFinished(),
+                            .finishTicks = int(times.race & 0x1FFFFFFF),
+                            .lapsBehind = times.lapsDown,
+                            .bestLap = times.bestLap > INT_MAX ? -1 : int(times.bestLap)});
+        if (const int player = bike->data.LocalPlayer(); player >= 0)
+            GetPlayerProfile(player).RecordBestTimes(bike->data, bike->HasFinished() ? bike->result : -1);
+    }
+    RecordRaceResults(outcomes, wasQuit);
+}

@@ -1,0 +1,30 @@
+#pragma once
+// Who is ahead, who has finished, and what the race leaves in the profiles of its players.
+
+#include <cstdint>
+#include <vector>
+
+class RaceBike;
+struct Race;
+
+/// Once a tick, when all bikes have moved: the running order, places, and the laps that are still to be ridden.
+void UpdatePositions(Race& race);
+/// The bikes by their best laps.
+std::vector<RaceBike*> OrderByBestLap(const Race& race);
+/// What a session says of a bike, or the own count.
+uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own);
+
+/// A line of the table at the end. Bikes without a rider of their own class, the see-through ones, stand apart at its
+/// end, below two empty lines.
+struct Standing
+{
+    const RaceBike* bike = nullptr; ///< null: an empty line
+    int place = 0;                  ///< from 0
+    int ticks = 0;                  ///< of the whole race
+    int gap = 0;                    ///< ticks behind the first line
+    int lapsDown = 0;               ///< on the leader, up to 3; the gap says nothing then
+};
+std::vector<Standing> ListStandings(const Race& race);
+
+/// When the race is left: best times and the career of everybody who plays here.
+void RecordRace(const Race& race, bool wasQuit);

@@ -1,0 +1,3 @@
+#include "race/StuntSettings.h"
+
+StuntSettings stuntSettings;
