@@ -9,6 +9,7 @@
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "platform/Window.h"
+#include "sound/Sound.h"
 
 /// What the launcher and the game hold while they run; each refuses to start beside the other.
 static constexpr const char* gameLockName = "cqutaz4eodg";
@@ -16,7 +17,11 @@ static constexpr const char* launcherLockName = "ptogan5qkmqvn";
 
 int RunGame(int argumentCount, char** arguments)
 {
-    PrepareFatalBox = platform::HideWindow;
+    PrepareFatalBox = []
+    {
+        SetSoundActive(false);
+        platform::HideWindow();
+    };
     SetActive = SetWindowActive;
     ParseCommandLine({arguments + 1, size_t(argumentCount > 0 ? argumentCount - 1 : 0)});
 

@@ -7,6 +7,7 @@
 #include "platform/Clock.h"
 #include "render/Device.h"
 #include "view/FrameSkipper.h"
+#include "view/sounds/RaceSounds.h"
 
 static BoolTweakVariable runGo{"run/go", true};
 static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps still to run while run/go is off
@@ -30,6 +31,7 @@ static bool RunStep()
     ++StepCounter;
     LastUpdatedDraw = CurrentDraw;
     CurrentUpdate();
+    UpdateSound(WhatIsHeard());
 
     if (runStep != 0)
         runStep.SetClamped(runStep - 1);

@@ -11,6 +11,7 @@
 #include "platform/Window.h"
 #include "render/Device.h"
 #include "render/VideoPlayer.h"
+#include "sound/Sound.h"
 #include "ui/LoadingPicture.h"
 
 #include <algorithm>
@@ -79,6 +80,7 @@ static void DrawLoading()
 
 static void Enter(const MainMode& mode)
 {
+    StopSounds(RaceSounds | MusicAndSpeech);
     CloseVideo();
     ResetCheatFlags();
     target = mode;

@@ -10,6 +10,7 @@
 #include "platform/Window.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
+#include "sound/Sound.h"
 
 /// How long a resting game sleeps before it looks after the network.
 constexpr int restMilliseconds = 100;
@@ -24,6 +25,7 @@ void SetWindowActive(bool active)
         FocusLossCountdown = 15;
     }
     ActiveFlag = active;
+    SetSoundActive(active);
 }
 
 /// The arrow shows over a window only, and not while the mouse does something.

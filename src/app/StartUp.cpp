@@ -37,6 +37,7 @@
 #include "render/Shaders.h"
 #include "render/TextureFiles.h"
 #include "render/VisibilityTests.h"
+#include "sound/Sound.h"
 #include "ui/Alert.h"
 #include "ui/EngineTexts.h"
 #include "ui/Font.h"
@@ -159,6 +160,8 @@ void InitGame(const std::string& programFolder)
         LogPrintf("Unknown command-line word: %s\n", word);
     StartGraphics();
     OpenInput();
+    StartSound();
+    SkipSong = EndSong;
     LoadInterface();
 
     // From here on memory belongs to the running mode and goes with it.
@@ -180,6 +183,7 @@ static void ShowSaveFailure(const std::string& message)
 void ShutDown()
 {
     LogPrintf("Shutting down\n");
+    EndSound();
     SaveFailedHook = ShowSaveFailure;
     AutoSaveSettingsAndProfiles();
     EndHeapScope(GetGlobalHeap());

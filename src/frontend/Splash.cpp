@@ -13,6 +13,7 @@
 #include "input/PlayerInput.h"
 #include "render/Device.h"
 #include "render/VideoPlayer.h"
+#include "sound/Sound.h"
 #include "ui/Sprites.h"
 #include "ui/Text.h"
 
@@ -75,20 +76,27 @@ static void UpdateSplash()
 {
     const TitleCard& card = cards[splash.card];
     ++splash.steps;
-    if (card.skippable && SkipPressed())
+    if (card.skippable && !splash.skipping && SkipPressed())
+    {
+        PlaySound(Sample::MenuRow);
         splash.skipping = true;
+    }
 
     if (splash.steps <= card.steps && !splash.skipping)
         splash.fade = std::min(splash.fade + fadeInStep, 255);
     else
         splash.fade = std::max(splash.fade - (splash.skipping ? skipStep : fadeOutStep), 0);
 
+    soundFaders.music = soundFaders.effects = splash.skipping ? float(splash.fade) / 255 : 1;
     if (!splash.skipping)
         captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
     if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
         return;
     if (splash.card < lastCard)
+    {
+        StopStream(StreamKind::Music);
         BeginCard(splash.card + 1);
+    }
     else
         EnterLoadingState(frontendMode);
 }
@@ -132,6 +140,7 @@ const MainMode splashMode{[] { BeginCard(0); }, UpdateSplash, DrawSplash, InFron
 
 void EnterSplashSequence(bool whole)
 {
+    StopSounds(RaceSounds | MusicAndSpeech);
     ResetCheatFlags();
     CloseVideo();
     CloseArkArchive();

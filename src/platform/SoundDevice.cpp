@@ -1,0 +1,46 @@
+#include "platform/SoundDevice.h"
+
+#include "platform/Sdl.h"
+
+namespace platform
+{
+static SDL_AudioDeviceID device = 0;
+static SoundSource source = nullptr;
+
+static void FillBlock(void*, Uint8* bytes, int count)
+{
+    source(std::as_writable_bytes(std::span(bytes, size_t(count))));
+}
+
+bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
+{
+    CloseSoundDevice();
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        return false;
+    SDL_AudioSpec wanted{}, got{};
+    wanted.freq = format.rate;
+    wanted.format = format.bits == 8 ? AUDIO_U8 : AUDIO_S16LSB;
+    wanted.channels = Uint8(format.channels);
+    wanted.samples = Uint16(format.frames);
+    wanted.callback = FillBlock;
+    source = newSource;
+    // Without allowed changes SDL converts to whatever the device takes.
+    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
+    if (!device)
+    {
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        return false;
+    }
+    SDL_PauseAudioDevice(device, 0);
+    return true;
+}
+
+void CloseSoundDevice()
+{
+    if (!device)
+        return;
+    SDL_CloseAudioDevice(device);
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    device = 0;
+}
+}

@@ -1,0 +1,24 @@
+#pragma once
+// The loudspeaker.
+
+#include <cstddef>
+#include <span>
+
+namespace platform
+{
+struct SoundFormat
+{
+    int rate = 44100;  ///< frames a second
+    int channels = 2;  ///< samples of a frame, the left one first
+    int bits = 16;     ///< of a sample: 16 signed, 8 with 128 as silence
+    int frames = 1024; ///< of a block
+};
+
+/// Fills a block of the format that was asked for. Called on a thread of its own, which must never wait.
+using SoundSource = void (*)(std::span<std::byte> block);
+
+/// Plays what the source gives, block by block. False when the machine has no device that can.
+bool OpenSoundDevice(const SoundFormat& format, SoundSource source);
+/// The source is no longer asked when this returns.
+void CloseSoundDevice();
+}

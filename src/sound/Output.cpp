@@ -1,0 +1,107 @@
+#include "sound/Output.h"
+
+#include "core/Log.h"
+#include "core/TweakVariables.h"
+#include "sound/Streams.h"
+#include "sound/Voices.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+static BoolTweakVariable enabled{"sound/enable", true};
+static IntTweakVariable channels{"sound/channels", 2, 1, 2};
+static IntTweakVariable frequency{"sound/freq", 44100, 1000, 100000};
+static IntTweakVariable bits{"sound/bits", 16, 8, 16};
+static IntTweakVariable blockSize{"sound/buffer_size", 0, 128,
+                                  65536}; ///< frames; 0: as fits the game's steps
+static IntTweakVariable blockCount{"sound/buffers", 4, 2, 16};
+static BoolTweakVariable printFails{"sound/print_fails", false};
+
+static platform::SoundFormat format;
+static bool isOpen = false;
+static Shared<bool> isActive = true;
+static std::vector<float> deviceBus;
+
+bool SoundIsOn()
+{
+    return isOpen && enabled;
+}
+
+const platform::SoundFormat& OutputFormat()
+{
+    return format;
+}
+
+void SetOutputActive(bool active)
+{
+    isActive = active;
+}
+
+void MixBlock(std::span<float> bus)
+{
+    static float heardLevel = 0; // the mixer's own
+    const float level = isActive ? 1.0f : 0.0f, change = (level - heardLevel) / float(bus.size() / 2);
+    std::fill(bus.begin(), bus.end(), 0.0f);
+    if (level == 0 && heardLevel == 0)
+        return;
+    MixVoices(bus);
+    MixStreams(bus);
+    if (change != 0)
+        for (size_t i = 0; i < bus.size(); i += 2, heardLevel += change)
+            bus[i] *= heardLevel, bus[i + 1] *= heardLevel;
+    heardLevel = level;
+}
+
+/// Of a bus value, in steps of the output's width.
+static int ToSample(float value, float scale, int limit)
+{
+    return int(std::lrint(std::clamp(value * scale, float(-limit - 1), float(limit))));
+}
+
+static void FillBlock(std::span<std::byte> block)
+{
+    MixBlock(deviceBus);
+    const size_t step = format.channels == 2 ? 1 : 2; // a single loudspeaker gets the left side
+    const size_t sampleSize = size_t(format.bits) / 8;
+    for (size_t i = 0, at = 0; i < deviceBus.size() && at + sampleSize <= block.size();
+         i += step, at += sampleSize)
+        if (format.bits == 16)
+        {
+            const int16_t sample = int16_t(ToSample(deviceBus[i], 1, 32767));
+            std::memcpy(&block[at], &sample, sizeof sample);
+        }
+        else
+            block[at] = std::byte(ToSample(deviceBus[i], 1 / 256.0f, 127) + 128);
+}
+
+/// A block lasts for about a step of the game.
+static void ChooseFormat()
+{
+    if (blockSize == 0)
+        for (blockSize.SetClamped(1); blockSize < frequency / 60;)
+            blockSize.SetClamped(2 * blockSize);
+    format = {.rate = frequency, .channels = channels, .bits = bits <= 8 ? 8 : 16, .frames = blockSize};
+    deviceBus.assign(size_t(2 * format.frames), 0.0f);
+}
+
+bool OpenOutput()
+{
+    if (!enabled)
+        return false;
+    LogPrintf("Initialising DirectSound\n");
+    ChooseFormat();
+    LogPrintf("Creating DirectSound audio buffer: %d channels, %dhz, %d bits, size %d (%d sub buffers)\n",
+              format.channels, format.rate, format.bits, format.frames, int(blockCount));
+    isOpen = platform::OpenSoundDevice(format, FillBlock);
+    LogPrintf(isOpen ? "DirectSound init ok!\n" : "DirectSoundCreate8() returns %x\n", 0x88780078u);
+    if (!isOpen)
+        enabled = false;
+    return isOpen;
+}
+
+void CloseOutput()
+{
+    platform::CloseSoundDevice();
+    isOpen = false;
+}

@@ -1,0 +1,19 @@
+#pragma once
+// The sound device, and the mix of all that sounds.
+
+#include "platform/SoundDevice.h"
+
+/// Opens the device as the settings want it. False when there is none.
+bool OpenOutput();
+void CloseOutput();
+/// Whether anything can be heard at all.
+bool SoundIsOn();
+
+/// The settings as they were when the device was opened: files may change them while a race loads.
+const platform::SoundFormat& OutputFormat();
+/// Fades everything out or in within a block.
+void SetOutputActive(bool active);
+
+/// One block of everything: as many frames as the bus holds, left and right by turns, in steps of 16 bits. The device's
+/// thread calls it.
+void MixBlock(std::span<float> bus);
