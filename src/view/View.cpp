@@ -3,17 +3,23 @@
 #include "core/Heap.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
+#include "render/PostEffects.h"
 #include "render/Transforms.h"
+#include "view/FrameSkipper.h"
+#include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
+#include "view/effects/RoadMirror.h"
 #include "view/effects/TrackAir.h"
-#include "view/track/TrackModel.h"
+#include "view/effects/Water.h"
+#include "view/track/TrackDrawing.h"
 
-static TrackModel* trackModel;
+static TrackModel* track;
 
 void LoadView()
 {
-    trackModel =
-        NewInScope<TrackModel>(std::string(race->track.data.filename), int(Weather(raceSettings.weather)));
+    FxAmortizer::Instance().Reset();
+    track = NewInScope<TrackModel>(race->track, Weather(raceSettings.weather));
+    LoadReflectionTextures();
     LoadBikeModels();
     CreateCameras();
 }
@@ -23,21 +29,53 @@ void ResetView() {}
 void UpdateView()
 {
     UpdateCameras(false);
+    UpdateSky(*track, cameras);
+}
+
+/// The grain of the road blurs along the way that the camera moves.
+static void BlurRoad(const Camera& camera)
+{
+    FxAmortizer& skipper = FxAmortizer::Instance();
+    const Blur blur = FindBlur({.travel = camera.positionDelta,
+                                .turn = camera.forwardDelta,
+                                .turnScale = camera.zoom,
+                                .trackside = camera.IsBesideTrack(),
+                                .view = camera.forward});
+    if (!skipper.CanSkipDetailBlur({camera.position, camera.forward, camera.up}, blur.angle, blur.amount))
+        track->grain.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
+}
+
+/// What a wet road mirrors; null: nothing.
+static Texture* DrawRoadMirror(const Camera& camera)
+{
+    const float ground = camera.target ? camera.target->cursor.position.y : 0;
+    const bool mirrors = DrawReflectionPass(
+        camera, [&] { DrawTrackReflectedInRoad(*track, camera, ground); }, [] {});
+    return mirrors ? sharedTargets.reflection.get() : nullptr;
+}
+
+static void DrawMirroredInWater()
+{
+    if (trackView.show.reflectedSky)
+        DrawSky(*track, cameras[0], true); // there is water for a single view only
+    DrawTrackReflectedInWater(*track);
 }
 
 void DrawView(Camera& camera)
 {
     ApplyCamera(camera);
-    SetTrackLights(trackModel->sun);
+    BlurRoad(camera);
+    CullTrackSectors(*track, camera);
+    SetTrackLights(GetTrackLightPosition(race->track));
     SetTrackFogAndClip(camera);
-    SetWorldMatrix({});
-    trackModel->Cull(camera);
-    trackModel->DrawSky(camera, 0);
-    trackModel->DrawSolid();
-    trackModel->DrawRoad(nullptr);
-    trackModel->DrawSecondLayers();
+    DrawSky(*track, camera);
+    DrawTrackOpaque(*track, camera);
+    DrawTrackRoad(*track, camera, DrawRoadMirror(camera));
+    WaterEffect::Instance().Update(camera, float(race->ticks) / 60, DrawMirroredInWater);
+    DrawTrackSecondLayers(*track, camera);
     DrawBikes(camera);
-    trackModel->DrawAlpha();
+    DrawTrackWater(*track, camera);
+    DrawTrackAlpha(*track);
 }
 
 void DrawLens(Camera& /*camera*/) {}

@@ -1,6 +1,7 @@
 #include "view/effects/TrackAir.h"
 
 #include "gamedata/RaceSettings.h"
+#include "race/track/Track.h"
 #include "render/DetailLevels.h"
 #include "render/RenderState.h"
 #include "render/Transforms.h"
@@ -10,6 +11,12 @@
 #include "view/effects/SunFlare.h"
 
 #include <algorithm>
+
+Vector3 GetTrackLightPosition(const Track& track)
+{
+    const Vector3 way = track.sun + Vector3{0, trackView.light.height, 0};
+    return Vec3Length(way) < 1e-5f ? Vector3{} : Vec3Normalise(way);
+}
 
 void SetTrackLights(const Vector3& sunlight)
 {

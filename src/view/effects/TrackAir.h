@@ -6,7 +6,10 @@
 
 #include <span>
 
-/// `sunlight` is the way that it goes.
+struct Track;
+
+/// The way that the sun's light goes on a track, as high as the settings of the weather want it.
+Vector3 GetTrackLightPosition(const Track& track);
 void SetTrackLights(const Vector3& sunlight);
 
 /// Fog of the view: brighter in a flash of lightning, thicker and greyer in spray, thinner in colour towards
