@@ -11,9 +11,8 @@
 
 static FloatTweakVariable raceVolume{"sound/sfx_vol_fade", 0.9f, 0.0f, 1.0f};
 static FloatTweakVariable dopplerAmount{"sound/doppler", 0.15f, 0.0f, 1.0f};
-static FloatTweakVariable nearDistance{"sound/3d/min_dist", 7.5758f, 0.0f,
-                                       100.0f}; ///< up to here all is equally loud
-// Known to settings files; distance has one law for all.
+FloatTweakVariable nearDistance{"sound/3d/min_dist", 7.5758f, 0.0f, 100.0f};
+// Known to settings files: distance has one law for all.
 static FloatTweakVariable rolloff{"sound/3d/rolloff", 0.4545f, 0.0f, 10.0f};
 static FloatTweakVariable farDistance{"sound/3d/max_dist", 1000.0f, 0.0f, 1000.0f};
 

@@ -8,6 +8,7 @@
 //     rain->Release(60);               // fades out; the caller forgets it
 
 #include "core/Maths.h"
+#include "core/TweakVariables.h"
 #include "sound/Samples.h"
 #include "sound/Shared.h"
 
@@ -41,6 +42,7 @@ private:
     Shared<float> left, right; ///< gains
 };
 constexpr int channelCount = 5;
+extern FloatTweakVariable nearDistance; ///< metres up to which everything is equally loud
 extern SoundChannel soundChannels[channelCount];
 
 struct VoiceSettings

@@ -13,6 +13,7 @@
 //     type TEXT
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
+//     sound NAME                saves what is heard from here on as FOLDER/NAME.wav
 //
 // "#" and what follows it on its line is a comment.
 
@@ -22,6 +23,7 @@
 #include "common/SavePicture.h"
 #include "core/GameState.h"
 #include "files/Channels.h"
+#include "film/Recorder.h"
 #include "input/KeyRing.h"
 #include "platform/Clock.h"
 #include "platform/Graphics.h"
@@ -37,6 +39,7 @@
 static std::filesystem::path folder;
 static int64_t now = platform::Ticks();
 static int steps = 0;
+static Recorder recorder;
 
 static void Draw()
 {
@@ -54,6 +57,7 @@ static void Step(int count = 1)
             HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
         RunDueSteps(now);
+        recorder.Add();
         if (++steps % drawEvery == 0)
             Draw();
     }
@@ -131,6 +135,8 @@ static void Play(std::istream& script)
             Type(text());
         else if (word == "picture")
             Photograph(text());
+        else if (word == "sound")
+            recorder.Begin(folder / (text() + ".wav"));
         else if (word == "strip")
         {
             const std::string name = text();
@@ -155,7 +161,8 @@ int main(int count, char** words)
     try
     {
         std::string script;
-        std::vector<char*> settings;
+        char blockOfAStep[] = "sound/buffer_size=735";
+        std::vector<char*> settings{blockOfAStep};
         for (int i = 3; i < count; ++i)
             if (const std::string word = words[i]; word.find('=') != std::string::npos)
                 settings.push_back(words[i]);
@@ -170,9 +177,11 @@ int main(int count, char** words)
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         ParseCommandLine(settings);
         InitGame(std::filesystem::absolute(words[1]).string());
+        recorder.TakeOver();
         RestartFrameSchedule(now);
         std::istringstream text(script);
         Play(text);
+        recorder.End();
         ShutDown();
     }
     catch (const std::exception& error)

@@ -1,0 +1,36 @@
+#pragma once
+// What a bike makes heard beside its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in the settings.
+
+#include "sound/Voices.h"
+
+class RaceBike;
+struct Camera;
+
+/// A loop that belongs to a kind of ground: over another ground another one blends in.
+class GroundLoop
+{
+public:
+    void Play(Sample sample, const VoiceSettings& wanted, int fadeOut);
+    void End(int fadeOut);
+    bool Plays() const { return voice; }
+
+private:
+    Voice* voice = nullptr;
+};
+
+class BikeNoises
+{
+public:
+    /// Once a tick. Only from the bike that the viewer follows wind and road are heard.
+    void Update(const RaceBike& bike, const Camera& viewer, SoundChannel& channel);
+
+private:
+    void UpdateWind(const RaceBike& bike, const Camera& viewer, SoundChannel& channel);
+    void UpdateRumble(const RaceBike& bike, SoundChannel& channel);
+    void UpdateSkid(const RaceBike& bike, SoundChannel& channel);
+    void UpdateScrape(const RaceBike& bike, SoundChannel& channel);
+
+    Voice* wind = nullptr;
+    GroundLoop rumble, skid, scrape;
+    Sample scraped = Sample::None;
+};
