@@ -6,7 +6,7 @@
 #include "gamedata/RecordFields.h"
 
 // The numbers stand in profiles, settings and packets: the order never changes.
-static constexpr std::array<const char*, trackCount> keys = {
+constexpr std::array<const char*, trackCount> trackKeys = {
     "phakisa_2004",
     "jerez_2004",
     "lemans_2004",
@@ -82,7 +82,7 @@ void LoadTrackDatabase(ScriptState& script)
     ForEachRecord(script, "tracks",
                   [](const char* key, const Scripting::LuaObject& record)
                   {
-                      const int i = FindKey(keys, key);
+                      const int i = FindKey(trackKeys, key);
                       if (i < 0)
                           return true;
                       tracks[i].key = InternText(key);

@@ -12,6 +12,8 @@ class ScriptState;
 constexpr int trackCount = 33;
 constexpr int trainingTrack = 16;
 constexpr int firstExtremeTrack = 17;
+/// Their folder names.
+extern const std::array<const char*, trackCount> trackKeys;
 
 struct TrackData
 {

@@ -161,9 +161,7 @@ static bool SetUpCustomTarget()
     return platform::SetGraphicsMode(savedMode);
 }
 
-/// Width over height of the whole picture on the player's screen. A "widescreen" mode has fewer columns than
-/// the screen is wide.
-static float PictureAspect()
+float PictureAspect()
 {
     const float aspect = float(currentMode.width) / float(currentMode.height);
     return currentMode.widescreen ? std::max(aspect, std::min(aspect * 4 / 3, 16.0f / 9)) : aspect;

@@ -48,6 +48,9 @@ struct ViewportRect
     float x = 0, y = 0, width = 1, height = 1;
 };
 const ViewportRect& GetViewportRect();
+/// Width over height of the whole picture on the player's screen. A "widescreen" mode has fewer columns than the screen is
+/// wide.
+float PictureAspect();
 
 /// Puts target and viewport back when it ends. Projection and view are KeepCamera's (Transforms.h).
 class KeepTarget

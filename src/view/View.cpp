@@ -8,6 +8,7 @@
 #include "view/FrameSkipper.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
+#include "view/cameras/PlayerViews.h"
 #include "view/effects/RoadMirror.h"
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
@@ -21,13 +22,18 @@ void LoadView()
     track = NewInScope<TrackModel>(race->track, Weather(raceSettings.weather));
     LoadReflectionTextures();
     LoadBikeModels();
-    CreateCameras();
+    CreateRaceCameras();
+    ResetViews();
 }
 
-void ResetView() {}
+void ResetView()
+{
+    ResetViews();
+}
 
 void UpdateView()
 {
+    ChooseViews();
     UpdateCameras(false);
     UpdateSky(*track, cameras);
 }
@@ -63,7 +69,7 @@ static void DrawMirroredInWater()
 
 void DrawView(Camera& camera)
 {
-    ApplyCamera(camera);
+    camera.ApplyView();
     BlurRoad(camera);
     CullTrackSectors(*track, camera);
     SetTrackLights(GetTrackLightPosition(race->track));

@@ -1,65 +1,398 @@
 #include "view/cameras/Camera.h"
 
 #include "core/Cheats.h"
+#include "core/GameState.h"
 #include "core/Heap.h"
+#include "core/Random.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/Settings.h"
 #include "race/Race.h"
+#include "render/PostEffects.h"
+#include "render/SceneSettings.h"
 #include "render/Transforms.h"
+#include "ui/Screen.h"
+#include "view/cameras/CameraSets.h"
+#include "view/cameras/CameraSettings.h"
+#include "view/cameras/FilmedBike.h"
 #include "view/effects/TrackAir.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 IntTweakVariable drawDistance{"track/draw_dist", 100, 0, 100};
 
 std::vector<Camera> cameras;
+static bool cutsAll = false;
+static bool wasSideBySide = false;
 
-void CreateCameras()
+// A race's cameras
+
+/// Players first, in their order; of two on one pad the one who rides here.
+static bool ComesFirst(const RaceBike* a, const RaceBike* b)
 {
-    cameras.clear();
-    const auto add = [](RaceBike* target)
+    const auto place = [](const RaceBike& bike)
     {
-        Camera& camera = cameras.emplace_back();
-        camera.viewIndex = int(cameras.size()) - 1;
-        camera.target = target;
+        const int player = bike.data.LocalPlayer();
+        return std::pair(player < 0 ? maxLocalPlayers : player, !bike.IsHere());
     };
-    for (int player = 0; player < maxLocalPlayers; ++player)
-        if (RaceBike* const bike = race->FindPlayer(player))
-            add(bike);
-    if (cameras.empty())
-        add(race->bikes.empty() ? nullptr : race->bikes[0].get());
-    OnScopeEnd([](void*) { cameras.clear(); }, nullptr);
+    return place(*a) < place(*b);
 }
 
-static void FollowFromBehind(Camera& camera)
+/// A straight course unless settings give the views behind the bike one for their lean.
+static void FillChaseCurves()
 {
-    const BikePose& bike = camera.target->pose;
-    const Vector3 ahead = Vec3Normalise({bike.heading.x, 0, bike.heading.z});
-    const Vector3 eye = bike.position - ahead * 4.6f + Vector3{0, 1.75f, 0};
-    const Vector3 focus = bike.position + ahead * 4 + Vector3{0, 0.9f, 0};
-    camera.position = camera.cut ? eye : camera.position + (eye - camera.position) * 0.25f;
-    camera.forward = Vec3Normalise(focus - camera.position);
-    camera.up = Vec3Normalise(Vector3{0, 1, 0} - camera.forward * camera.forward.y);
+    constexpr float none[10] = {};
+    for (ChaseSettings& row : cameraSettings.chase)
+        for (FloatTweakListWorker* const curve : {&row.leanPosition, &row.leanTarget})
+            if (curve->Count() == 0)
+                curve->SetValues(none);
+}
+
+void CreateRaceCameras()
+{
+    FillChaseCurves();
+    LoadBikeCameras();
+    LoadCameraSets(race->track);
+    std::vector<RaceBike*> bikes;
+    for (const auto& bike : race->bikes)
+        bikes.push_back(bike.get());
+    std::stable_sort(bikes.begin(), bikes.end(), ComesFirst);
+
+    cameras.assign(size_t(viewCount), {});
+    for (size_t i = 0; i < cameras.size(); ++i)
+    {
+        cameras[i].viewIndex = int(i);
+        cameras[i].target = i < bikes.size() ? bikes[i] : nullptr;
+    }
+    OnScopeEnd([](void*) { cameras.clear(); }, nullptr);
+
+    auto& automatic = cameraSettings.automatic;
+    automatic.unlockFilters.SetAllowed(raceSettings.mode == GameMode::Demo);
+    automatic.filter.SetAllowed(automatic.unlockFilters);
+    ResetTolmMinFov();
+}
+
+void CutAllCameras()
+{
+    cutsAll = true;
+}
+
+void ResetCamerasToStart()
+{
+    for (Camera& camera : cameras)
+    {
+        camera.SetMode(CameraGrid);
+        camera.keptMode = camera.requestedMode = -1;
+        camera.trackNode = camera.tolmNode = 0;
+    }
+    CutAllCameras();
+}
+
+void RestoreCameraModes()
+{
+    for (Camera& camera : cameras)
+    {
+        camera.RestoreMode();
+        camera.trackNode = camera.tolmNode = 0;
+    }
+    CutAllCameras();
 }
 
 void UpdateCameras(bool still)
 {
+    if (const bool isSideBySide = settings.splitSideBySide; isSideBySide != wasSideBySide)
+    {
+        wasSideBySide = isSideBySide;
+        cutsAll = cameras.size() == 2;
+    }
+    const bool cuts = std::exchange(cutsAll, false);
     for (Camera& camera : cameras)
     {
-        if (!camera.target || still)
-            continue;
-        const Vector3 position = camera.position, forward = camera.forward;
-        FollowFromBehind(camera);
-        camera.positionDelta = camera.cut ? Vector3{} : camera.position - position;
-        camera.forwardDelta = camera.cut ? Vector3{} : camera.forward - forward;
-        camera.cut = false;
+        camera.cut |= cuts;
+        camera.Update(still);
     }
 }
 
-void ApplyCamera(const Camera& camera)
+// One camera's tick
+
+void Camera::Update(bool still)
 {
-    const auto [x, y, width, height] = camera.viewport;
-    SetViewportRect(x, y, width, height);
-    const auto [near, far] = GetClipRange(camera);
-    SetPerspectiveProjection(camera.fov, camera.aspect, initCheats[Cheat::MirrorTrack], near, far);
-    SetCameraView(camera.position, camera.position + camera.forward * 10, camera.up);
+    const int modeBefore = mode;
+    const RaceBike* const targetBefore = target;
+    still |= target && target->held;
+    DebugCameraSettings& debug = cameraSettings.debug;
+
+    if (requestedMode >= 0 && requestedMode != mode)
+    {
+        debug.isFree.SetAllowed(requestedMode == CameraFree);
+        SetMode(requestedMode);
+    }
+    requestedMode = -1;
+    if (pendingTarget)
+    {
+        target = std::exchange(pendingTarget, nullptr);
+        cameraSettings.automatic.bike.SetAllowed(false);
+    }
+    if (target && mode != CameraGrid && RunDirector() && AutoswitchTarget())
+    {
+        PickTrackNode();
+        PickTolmNode();
+    }
+    cut |= mode != modeBefore || target != targetBefore;
+    blurFloor = std::max(0, blurFloor - 24);
+
+    const bool movesAnyway = debug.isFree || mode == CameraOrvel || mode == CameraFree || mode == CameraOrbit;
+    if (!target || (still && !movesAnyway && !cut))
+        return;
+
+    focusEstimate = position + forward * Vec3Length(focus - position);
+    focusValid = false;
+    FilmedBike bike(*target);
+    if (cut)
+    {
+        // What is smooth begins a tick earlier.
+        bike.position -= bike.move;
+        Solve(bike);
+        bike.position += bike.move;
+        SeedFocus();
+        cut = false;
+        Solve(bike);
+        positionDelta = forwardDelta = {};
+        spray = 0;
+    }
+    else
+    {
+        const Vector3 oldPosition = position, oldForward = forward;
+        Solve(bike);
+        positionDelta = position - oldPosition;
+        forwardDelta = forward - oldForward;
+        spray = std::max(0.0f, std::max(spray, MeasureSpray()) - 0.01f);
+    }
+    RepairOrientation();
+    SeedFocus();
+    if (!(fov > 0 && fov < 3))
+        fov = 1.15f;
+    zoom = std::tan(0.575f) / std::tan(fov / 2);
+}
+
+void Camera::Solve(const FilmedBike& bike)
+{
+    focusOlder = focusPrevious;
+    focusPrevious = focus;
+    switch (mode)
+    {
+    case CameraChaseNear:
+    case CameraChase:
+    case CameraChaseFar:
+        return SolveChase(bike);
+    case CameraCockpit:
+    case CameraScreen:
+        return SolveCockpit(bike);
+    case CameraCrash:
+        return SolveCrash(bike);
+    case CameraTrackside:
+        return SolveTrackside(bike);
+    case CameraHelicopter:
+        return SolveHeli(bike);
+    case CameraOrvel:
+        return SolveOrvel();
+    case CameraTolm:
+        return SolveTolm(bike);
+    case CameraRear:
+        return SolveRear(bike);
+    case CameraFrontWheel:
+    case CameraRearWheel:
+        return SolveWheel(bike, mode == CameraRearWheel);
+    case CameraGrid:
+        return SolveGrid(bike);
+    case CameraFree:
+        return SolveFreeDebug();
+    case CameraOrbit:
+        return SolveOrbitDebug(bike);
+    default:
+        return SolveMounted(bike, mode - CameraMounted1);
+    }
+}
+
+void Camera::SeedFocus()
+{
+    if (!focusValid)
+        focus = position + forward * 10;
+    focusValid = true;
+}
+
+void Camera::RepairOrientation()
+{
+    const float forwardSquare = Dot(forward, forward), upSquare = Dot(up, up);
+    const Vector3 side = Cross(forward, up);
+    if (!(forwardSquare >= 0.01f && upSquare >= 0.01f && Dot(side, side) >= 0.0001f))
+    {
+        forward = {0, 0, 1};
+        up = {0, 1, 0};
+        return;
+    }
+    const auto isUnit = [](float square) { return square >= 0.99f && square <= 1.01f; };
+    if (!isUnit(forwardSquare) || !isUnit(upSquare))
+    {
+        forward = Vec3Normalise(forward);
+        up = Vec3Normalise(up);
+    }
+}
+
+// What its movement does to the picture
+
+/// The picture stands, and a page may lie over it: nothing is blurred or shaken then.
+static bool PictureStands()
+{
+    if (GetGameStateFlags() & Paused)
+        return true;
+    constexpr int displayLayer = 3;
+    for (int layer = 0; layer <= 8; ++layer)
+        if (layer != displayLayer && CurrentScreen(layer))
+            return true;
+    return false;
+}
+
+int Camera::GetBlurStrength() const
+{
+    if (!target || PictureStands() ||
+        !(IsBehindBike() || IsOnBike() || mode == CameraFrontWheel || mode == CameraRearWheel))
+        return 0;
+    const auto& speed = cameraSettings.speed;
+    const BikeFeel& feel = CamerasOf(*target).feel;
+    const float over = Vec3Length(target->pose.frameMove) - feel.blurMinSpeed * speed.blurMinSpeed;
+    return int(std::clamp(over * feel.blur * speed.blurMultiplier, 0.0f,
+                          std::min(feel.blurMax * float(speed.blurMax), 255.0f)));
+}
+
+float Camera::GetShakeAmount() const
+{
+    if (!target || PictureStands())
+        return 0;
+    const auto& speed = cameraSettings.speed;
+    const BikeFeel& feel = CamerasOf(*target).feel;
+    const float scale = IsBehindBike()            ? feel.chaseShake * speed.chaseShake
+                        : IsOnBike()              ? float(speed.cockpitShake)
+                        : mode == CameraRearWheel ? float(speed.wheelShake)
+                                                  : 0;
+    const float over = Vec3Length(target->pose.frameMove) - feel.shakeMinSpeed * speed.shakeMinSpeed;
+    return std::clamp(scale * over, 0.0f, feel.shakeMax * speed.shakeMax);
+}
+
+float Camera::GetDetailFactor() const
+{
+    if (mode == CameraFree || PictureStands())
+        return 0;
+    const float pace = 4 * Vec3Length(positionDelta) + 20 * zoom * Vec3Length(forwardDelta) - 0.5f;
+    return pace > 0 ? pace * pace : 0;
+}
+
+Vector3 Camera::GetFocusDrift() const
+{
+    return Vec3Normalise(position + forward * Vec3Length(focus - position) - focusEstimate);
+}
+
+/// Where a bike's rear wheel throws its spray.
+static float SprayOf(const RaceBike& bike, const Camera& camera)
+{
+    const BikePose& pose = bike.pose;
+    const Vector3 way = pose.position + pose.wheelPoints[1] - camera.position;
+    const auto flat = [](const Vector3& v) { return Vec3Normalise({v.x, 0, v.z}); };
+    const float near = std::clamp((20 - Vec3Length(way)) / 15, 0.0f, 1.0f);
+    const float inView = std::clamp(64 * Dot(flat(way), flat(camera.forward)) - 63, 0.0f, 1.0f);
+    const float away = std::clamp(Dot(pose.heading, flat(way)), 0.0f, 1.0f);
+    const float speed = std::clamp(0.25f * bike.physics->body.speed, 0.0f, 1.0f);
+    return near * inView * away * speed;
+}
+
+float Camera::MeasureSpray() const
+{
+    if (Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1)
+        return 0;
+    for (const Cheat cheat : {Cheat::Sketch, Cheat::PopVideo, Cheat::Edged, Cheat::Emboss, Cheat::GrowColour,
+                              Cheat::KillColour, Cheat::Mosaic, Cheat::Kaleidoscope})
+        if (renderCheats[cheat])
+            return 0;
+    float most = 0;
+    for (const auto& bike : race->bikes)
+        if (!bike->absent && !bike->entry.ghosted && bike->entry.rider != BikeEntry::Rider::Ghost &&
+            !(IsBehindBike() && bike.get() == target))
+            most = std::max(most, SprayOf(*bike, *this));
+    return most;
+}
+
+// Drawing
+
+/// Two views lie above or beside each other, more have a quarter each.
+static ViewportRect LayOutView(int view)
+{
+    const float x = 0.5f * float(view & 1), y = 0.5f * float(view / 2);
+    if (cameras.size() < 2)
+        return {0, 0, 1, 1};
+    if (cameras.size() > 2)
+        return {x, y, 0.5f, 0.5f};
+    return settings.splitSideBySide ? ViewportRect{x, 0, 0.5f, 1} : ViewportRect{0, x, 1, 0.5f};
+}
+
+static LightColour TintOf(int mode)
+{
+    switch (mode)
+    {
+    case CameraCockpit:
+    case CameraScreen:
+        return {0.95f, 1, 1.1f};
+    case CameraHelicopter:
+        return {0.9f, 0.9f, 1};
+    case CameraMounted1:
+    case CameraMounted4:
+        return {1, 1, 0.9f};
+    case CameraMounted3:
+    case CameraMounted6:
+        return {1, 1, 0.8f};
+    case CameraFrontWheel:
+    case CameraRearWheel:
+        return {0.7f, 0.8f, 1.2f};
+    default:
+        return {1, 1, 1};
+    }
+}
+
+void Camera::SetupViewport()
+{
+    viewport = LayOutView(viewIndex);
+    if (renderCheats[Cheat::Sketch] && dx.pixelShader && currentMode.multisamples == MultisampleSpecial)
+    {
+        viewport.width /= 2;
+        viewport.height /= 2;
+    }
+    SetViewportRect(viewport.x, viewport.y, viewport.width, viewport.height);
+    aspect = viewport.height / viewport.width / PictureAspect();
+
+    tint = TintOf(mode);
+    blur = std::max(GetBlurStrength(), blurFloor);
+    if (renderCheats[Cheat::Wireframe])
+        blur = std::max(blur, 64);
+    ViewPassRecord& record = AddViewPassRecord();
+    record = {viewport.x, viewport.y, viewport.width, viewport.height, tint.red, tint.green, tint.blue,
+              blur,       {}};
+}
+
+static Vector3 Shake(const Vector3& forward, float strength)
+{
+    static uint64_t random = 0;
+    const auto draw = [&] { return (float((NextRandom(random) & 0xFFFF)) / 65536 - 0.5f) * strength; };
+    Vector3 shaken = forward;
+    for (int axis = 0; axis < 3; ++axis)
+        shaken[axis] += draw();
+    return Vec3Normalise(shaken);
+}
+
+void Camera::ApplyView()
+{
+    SetupViewport();
+    const auto [near, far] = GetClipRange(*this);
+    SetPerspectiveProjection(fov, aspect, renderCheats[Cheat::MirrorTrack], near, far);
+    const float shake = GetShakeAmount();
+    SetCameraView(position, position + (shake > 0 ? Shake(forward, shake) : forward) * 10, up);
 }

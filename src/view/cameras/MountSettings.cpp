@@ -1,6 +1,7 @@
-#include "view/BikeCameraTweaks.h"
+#include "view/cameras/MountSettings.h"
 
-BikeCameraTweaks bikeCameraTweaks[6] = {
+BikeFeelSettings bikeFeelSettings;
+MountSettings mountSettings[6] = {
     {"bike/cameras/tweakWheel1",
      {0, 0.2f, 1.07f, 3.14159f, 0.085f, 1.3f, -0.8f, 0.2f, 0.5f, 0, 0.95f, 0.9f, 0.2f, 0.2f}},
     {"bike/cameras/tweakWheel2",

@@ -1,0 +1,107 @@
+#include "view/cameras/FilmedBike.h"
+
+#include "core/Heap.h"
+#include "race/Race.h"
+#include "view/cameras/CameraSettings.h"
+
+#include <algorithm>
+#include <map>
+
+FilmedBike::FilmedBike(const RaceBike& bike)
+    : bike(bike),
+      position(bike.pose.position),
+      heading(bike.pose.heading),
+      up(bike.pose.up),
+      move(bike.pose.frameMove),
+      speed(Vec3Length(bike.pose.frameMove)),
+      rider(bike.rider ? bike.rider->position : bike.physics->body.position),
+      crashTimer(bike.pose.crashTimer)
+{
+}
+
+Vector3 FilmedBike::Middle() const
+{
+    return position + heading * cameraSettings.bikeFront + up * cameraSettings.bikeUp;
+}
+
+Vector3 FilmedBike::ToWorld(const Vector3& place) const
+{
+    return position + Side() * place.x + up * place.y + heading * place.z;
+}
+
+// What a model says about its cameras
+
+using BikeCameraTable = std::array<BikeCameras, maxRaceBikes>;
+static BikeCameraTable* table;
+
+static BikeCameras ReadBikeCameras()
+{
+    const BikeFeelSettings& feel = bikeFeelSettings;
+    BikeCameras cameras{{},
+                        {feel.blurMinSpeed, feel.blur, feel.blurMax, feel.shakeMinSpeed, feel.shakeMax,
+                         feel.chaseShake, feel.fovMinSpeed, feel.fov}};
+    for (size_t i = 0; i < cameras.mounts.size(); ++i)
+        cameras.mounts[i] = mountSettings[i].Values();
+    return cameras;
+}
+
+void LoadBikeCameras()
+{
+    table = NewInScope<BikeCameraTable>();
+    OnScopeEnd([](void*) { table = nullptr; }, nullptr);
+    for (const auto& bike : race->bikes)
+    {
+        // The files were read when the bikes were made, but each bike's have replaced those of the one before.
+        LoadGenericBikeParams("cache|", *bike);
+        (*table)[size_t(bike->index)] = ReadBikeCameras();
+    }
+}
+
+const BikeCameras& CamerasOf(const RaceBike& bike)
+{
+    return (*table)[size_t(bike.index)];
+}
+
+// Walls and ground
+
+static Vector3 MoveOutOfWalls(Vector3 eye, const Vector3& anchor)
+{
+    for (int i = 0; i < 11; ++i)
+    {
+        // More than the way to the eye must be free, so that it gives way before it touches the wall.
+        const Vector3 reach = anchor + (eye - anchor) * (1 / cameraSettings.chaseShared.clearance);
+        const std::optional<SegmentHit> wall = SegmentHitsWorld(anchor, reach);
+        if (!wall)
+            break;
+        const Plane& plane = wall->plane;
+        const float side = Dot(plane.normal, anchor) + plane.distance < 0 ? -1.0f : 1.0f;
+        const float behind = -side * (Dot(plane.normal, reach) + plane.distance);
+        eye +=
+            plane.normal * (side * (std::max(behind, 0.0f) + 0.01f) * cameraSettings.chaseShared.clearance);
+    }
+    return eye;
+}
+
+static Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor)
+{
+    std::optional<SegmentHit> ground = SegmentHitsWorld(eye, eye - Vector3{0, 5, 0});
+    if (!ground)
+        ground = SegmentHitsWorld({eye.x, anchor.y + 5, eye.z}, {eye.x, anchor.y - 5, eye.z});
+    if (ground)
+        eye.y = std::max(eye.y, ground->point.y + 0.25f);
+    return eye;
+}
+
+Vector3 KeepCameraClear(const Vector3& wanted, const Vector3& anchor)
+{
+    Vector3 eye = LiftAboveGround(MoveOutOfWalls(wanted, anchor), anchor);
+    for (int i = 0; i < 10; ++i)
+    {
+        // Only aside: falls are filmed from closer to the ground than a wall may come.
+        const std::optional<Vector3> push = SphereOverlapTest(eye, 0.5f);
+        if (!push || push->y > 0.7f * Vec3Length(*push))
+            break;
+        eye += Vector3{push->x, 0, push->z};
+    }
+    return eye;
+}

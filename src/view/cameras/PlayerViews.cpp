@@ -1,0 +1,127 @@
+#include "view/cameras/PlayerViews.h"
+
+#include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
+#include "race/Race.h"
+#include "race/bike/RaceBikeTweaks.h"
+#include "view/cameras/Camera.h"
+#include "view/cameras/CameraSettings.h"
+
+#include <algorithm>
+#include <utility>
+
+/// Since the start the players have their own views.
+static bool areRestored = false;
+
+void ResetViews()
+{
+    areRestored = false;
+    ResetCamerasToStart();
+}
+
+void Camera::RestoreMode()
+{
+    SetMode(CameraTolm);
+    auto& automatic = cameraSettings.automatic;
+    automatic.camera.SetAllowed(false);
+    automatic.bike.SetAllowed(true);
+    cameraSettings.mountsChange.SetAllowed(false);
+    keptMode = -1;
+    if (!target || !target->IsHere() || GetGameStateFlags() & ShowingReplay)
+        return;
+    const int player = target->data.LocalPlayer();
+    SetMode(player < 0 ? int(CameraChaseNear)
+                       : std::clamp<int>(playerGameData[size_t(player)].cameraType, 0, CameraModeCount - 1));
+    automatic.bike.SetAllowed(false);
+}
+
+/// Over to another view in a short dissolve.
+static void Show(Camera& camera, int mode)
+{
+    camera.requestedMode = mode;
+    camera.blurFloor = 255;
+}
+static void ShowForNow(Camera& camera, int mode)
+{
+    if (camera.keptMode < 0)
+        camera.keptMode = camera.mode;
+    Show(camera, mode);
+}
+
+/// The race is over for the player: the leader is shown, or the track while others qualify.
+static void ShowFinish(Camera& camera)
+{
+    const bool qualifies = raceSettings.scoring == Scoring::Qualify;
+    const auto rides = [](const RaceBike* bike) {
+        return bike->entry.rider == BikeEntry::Rider::Human ||
+               bike->entry.rider == BikeEntry::Rider::HumanNet;
+    };
+    const auto leader = std::find_if(race->order.begin(), race->order.end(), rides);
+    if (leader != race->order.end())
+        camera.pendingTarget = *leader;
+    camera.keptMode = -1;
+    Show(camera, qualifies ? CameraOrvel : CameraMounted1);
+}
+
+static void FollowPlayer(Camera& camera)
+{
+    const RaceBike& bike = *camera.target;
+    const Input& controls = bike.controls;
+    const bool looksBack = controls.buttons & ButtonGlanceBack;
+    const auto fromBike = [](int mode)
+    { return mode == CameraCockpit || mode == CameraScreen || mode == CameraFrontWheel; };
+    if (bike.pose.crashTimer > raceBikeTweaks.crashCameraDelay)
+    {
+        if (camera.mode != CameraCrash)
+            ShowForNow(camera, CameraCrash);
+    }
+    else if (looksBack)
+    {
+        const int back = fromBike(camera.mode) || fromBike(camera.keptMode) ? CameraRearWheel : CameraRear;
+        if (camera.mode != back && (camera.keptMode >= 0 || !(controls.previous & ButtonGlanceBack)))
+            ShowForNow(camera, back);
+    }
+    else if (camera.keptMode >= 0)
+        Show(camera, std::exchange(camera.keptMode, -1));
+    else if (controls.pressed & ButtonView)
+    {
+        camera.CycleViewMode();
+        camera.blurFloor = 255;
+        if (const int player = bike.data.LocalPlayer(); player >= 0)
+            playerGameData[size_t(player)].cameraType.SetClamped(camera.requestedMode);
+    }
+}
+
+/// The logo that flies past hides a cut: the picture stands while it is in the middle.
+static int BlurOfWipe(const LogoWipe& wipe)
+{
+    if (!wipe.isActive || wipe.progress < 0.4f)
+        return 0;
+    return int(wipe.progress < 0.5f ? (wipe.progress - 0.4f) * 2550 : (1 - wipe.progress) * 510);
+}
+
+void ChooseViews()
+{
+    const StartStep step = race->start.step;
+    if (!areRestored && step >= StartStep::Lights && raceSettings.scoring != Scoring::Qualify)
+    {
+        areRestored = true;
+        RestoreCameraModes();
+    }
+    for (Camera& camera : cameras)
+    {
+        camera.blurFloor = std::max(camera.blurFloor, BlurOfWipe(race->wipe));
+        if (!camera.target || !camera.target->IsHere() || GetGameStateFlags() & ShowingReplay)
+            continue;
+        const int mode = camera.mode;
+        const bool isSpecial =
+            mode == CameraOrvel || mode == CameraCrash || (mode >= CameraMounted1 && mode <= CameraMounted6);
+        if (!camera.target->HasFinished())
+        {
+            if (step >= StartStep::Lights && !race->handsOff)
+                FollowPlayer(camera);
+        }
+        else if (!isSpecial && !camera.target->wantsRecovery)
+            ShowFinish(camera);
+    }
+}

@@ -1,0 +1,386 @@
+// Cameras that don't ride along: beside the track, in the air, and at fixed places.
+
+#include "view/cameras/Camera.h"
+
+#include "core/Cheats.h"
+#include "core/GameState.h"
+#include "core/Random.h"
+#include "race/Race.h"
+#include "view/cameras/CameraMaths.h"
+#include "view/cameras/CameraSets.h"
+#include "view/cameras/CameraSettings.h"
+#include "view/cameras/FilmedBike.h"
+
+#include <algorithm>
+#include <numbers>
+#include <utility>
+
+constexpr float pi = std::numbers::pi_v<float>;
+
+static uint64_t zoomRandom = 0;
+
+/// How far a bike has come past a place, negative before it.
+static int Past(LapPlace bike, uint32_t place)
+{
+    return int16_t(LapPlace(bike - LapPlace(place)));
+}
+
+// Turning and zooming
+
+/// An angle between -pi and pi.
+static float Wrap(float angle)
+{
+    return std::remainder(angle, 2 * pi);
+}
+
+/// Turns towards a place, as somebody who pans: the way there is made in a few ticks.
+static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSettings& steering)
+{
+    auto& track = camera.track;
+    const Vector3 way = target - camera.position;
+    const float yaw = std::atan2(way.x, way.z), pitch = std::atan2(way.y, std::hypot(way.x, way.z));
+    if (camera.cut)
+    {
+        track.yaw = yaw;
+        track.pitch = pitch;
+    }
+    else
+    {
+        const float force = track.snapped ? 1 : steering.force;
+        track.yaw = Wrap(track.yaw + Wrap(yaw - track.yaw) * force);
+        track.pitch += (pitch - track.pitch) * force;
+    }
+    track.snapped = camera.cut;
+    const float flat = std::cos(track.pitch);
+    camera.forward = {std::sin(track.yaw) * flat, std::sin(track.pitch), std::cos(track.yaw) * flat};
+}
+
+/// Steps towards what it looks at until it is as large as before in a wider view.
+static void ApplyMinFovDolly(Camera& camera, float leastFov)
+{
+    camera.track.baseFov = camera.fov;
+    camera.track.basePosition = camera.position;
+    if (leastFov <= camera.fov)
+        return;
+    const float distance = Dot(camera.forward, camera.focus - camera.position);
+    camera.position +=
+        camera.forward * (distance - distance * std::tan(camera.fov / 2) / std::tan(leastFov / 2));
+    camera.fov = leastFov;
+}
+
+/// Now and then somebody zooms in, and after a while out again.
+static void ZoomByChance(Camera& camera, int least)
+{
+    const TracksideSettings& settings = cameraSettings.trackside;
+    auto& track = camera.track;
+    if (race->ticks - track.zoomTime <= settings.zoomTicks ||
+        NextRandom(zoomRandom) & settings.zoomChangeMask)
+        return;
+    track.zoomSize = track.zoomSize != 0 ? 0 : (NextRandom(zoomRandom) & settings.zoomMask) + least;
+    track.zoomTime = race->ticks;
+}
+
+// Beside the track
+
+/// Where a camera stands and what it frames; between two when it runs on a rail.
+struct NodeView
+{
+    Vector3 position;
+    float fov = 0, size = 0; ///< half the height that it shows at its focus, metres
+};
+
+static NodeView ViewOf(const CameraNode& node)
+{
+    return {node.position, node.fov, std::tan(node.fov / 2) * node.focusDistance};
+}
+
+static NodeView ViewAt(std::span<const CameraNode> nodes, size_t number, LapPlace bike)
+{
+    const CameraNode& node = nodes[number];
+    const NodeView here = ViewOf(node);
+    if (!node.Has(CameraNode::RunsOnRail) || number + 1 == nodes.size())
+        return here;
+    const CameraNode& following = nodes[number + 1];
+    const NodeView there = ViewOf(following);
+    const int span = Past(LapPlace(following.focusPlace), node.focusPlace);
+    const float t = span == 0 ? 1 : std::clamp(float(Past(bike, node.focusPlace)) / float(span), 0.0f, 1.0f);
+    const float w = (std::cos((1 - t) * pi) + 1) / 2;
+    return {Blend(here.position, there.position, w), Blend(here.fov, there.fov, w),
+            Blend(here.size, there.size, w)};
+}
+
+/// The bike, a little ahead of where it is, or its fallen rider. `move` is the camera's own in this tick.
+static Vector3 AimAtBike(const Camera& camera, const FilmedBike& bike, const Vector3& move)
+{
+    const GPBike& body = bike.bike.physics->body;
+    const Vector3 aim = body.position + (body.linearVelocity * (1.0f / 60) - move) * cameraSettings.aimLead;
+    return camera.track.followsRider ? Blend(aim, bike.rider, std::min(float(bike.crashTimer) / 60, 1.0f))
+                                     : aim;
+}
+
+/// Where bikes will come from or have gone, while the followed one is elsewhere.
+static Vector3 AimWithoutBike(Camera& camera, const CameraNode& node, LapPlace bike)
+{
+    const TracksideSettings& settings = cameraSettings.trackside;
+    auto& track = camera.track;
+    if (!camera.cut && !track.aimIsFixed)
+        track.aim = camera.focusPrevious + (camera.focusPrevious - camera.focusOlder) * settings.keptMove;
+    else
+    {
+        track.aim = Past(bike, node.successorPlace) > 0 ? node.successor : node.entry;
+        track.aimIsFixed = true;
+    }
+    if (track.zoomSize > 0)
+        track.zoomSize = std::max<int>(track.zoomSize, settings.leastZoomAhead);
+    return track.aim;
+}
+
+static void ShakeWithBikes(Camera& camera)
+{
+    const auto& shake = cameraSettings.trackside.shake;
+    float strength = 0;
+    for (const auto& bike : race->bikes)
+    {
+        const Vector3 way = bike->pose.position - camera.position;
+        const float square = Dot(way, way), speed = Vec3Length(bike->pose.frameMove);
+        if (!bike->absent && square < shake.maxSquare)
+            strength += speed * speed * (shake.maxSquare - square) / shake.maxSquare;
+    }
+    const float swing = std::sin(float(race->ticks) * shake.frequency) * shake.scale * strength;
+    camera.forward = Vec3Normalise(camera.forward + camera.up * swing);
+}
+
+static float WantedFov(const Camera& camera, const CameraNode& node, const NodeView& view, float distance)
+{
+    const float zoom = float(camera.track.zoomSize);
+    if (zoom > 0 && node.Has(CameraNode::ZoomsByChance))
+        return std::min(std::atan(zoom / distance), view.fov);
+    if (zoom > 0)
+        return 2 * std::atan(zoom * view.size * 0.01f / distance);
+    return node.Has(CameraNode::KeepsFraming) ? 2 * std::atan(view.size / distance) : view.fov;
+}
+
+/// `reverses`: the zoom at the exit knows a lap that is ridden the other way round.
+static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const CameraNode> nodes,
+                         int number, bool reverses, float leastFov)
+{
+    if (number >= int(nodes.size()))
+        return;
+    const CameraNode& node = nodes[size_t(number)];
+    const TracksideSettings& settings = cameraSettings.trackside;
+    const LapPlace place = bike.bike.cursor.place;
+    auto& track = camera.track;
+    const NodeView view = ViewAt(nodes, size_t(number), place);
+
+    Vector3 before = track.basePosition;
+    if (camera.cut)
+    {
+        before = view.position;
+        track = {.basePosition = view.position, .zoomTime = race->ticks};
+    }
+    camera.fov = track.baseFov;
+    camera.position = Blend(before, view.position, 0.25f);
+
+    if (bike.crashTimer == 1)
+        track.followsRider = NextRandom(zoomRandom) & 1;
+    else if (bike.crashTimer == 0)
+        track.followsRider = false;
+    const bool tracks = Past(place, node.successorPlace) <= 0 && Past(place, node.entryPlace) >= 0;
+    if (tracks)
+        track.aimIsFixed = false;
+    camera.focus =
+        tracks ? AimAtBike(camera, bike, camera.position - before) : AimWithoutBike(camera, node, place);
+    camera.focusValid = true;
+
+    if (node.Has(CameraNode::Follows))
+        SteerTowards(camera, camera.focus, settings.steering);
+    else
+        camera.forward = node.direction;
+
+    if (node.Has(CameraNode::ZoomsByChance))
+    {
+        if (tracks)
+            ZoomByChance(camera, 5);
+    }
+    else if (node.Has(CameraNode::ZoomsAtExit))
+        track.zoomSize = Past(place, node.exitPlace) * (reverses ? -1 : 1) > 0 ? node.zoomSize : 0;
+
+    const float distance = std::max(Vec3Length(camera.focus - camera.position), 0.1f);
+    const float wanted = WantedFov(camera, node, view, distance);
+    camera.fov = camera.cut ? wanted
+                            : Blend(camera.fov, wanted,
+                                    tracks ? float(node.fovRate) / 1000 : float(settings.zoomRateAhead));
+    camera.up = node.Has(CameraNode::UsesUp) ? node.up : worldUp;
+    if (node.Has(CameraNode::Shakes))
+        ShakeWithBikes(camera);
+    ApplyMinFovDolly(camera, leastFov);
+}
+
+/// The farthest of four cameras around a skid pan.
+static bool FilmOnSkidPan(Camera& camera, const FilmedBike& bike)
+{
+    const std::vector<SkidCamera>& places = cameraSets->skid;
+    if (places.empty() || !bike.bike.cursor.inSkidpan)
+        return false;
+    auto& track = camera.track;
+    const auto distanceTo = [&](int number)
+    { return Vec3Length(bike.position - places[size_t(number)].position); };
+    for (int i = 0; i < int(places.size()); ++i)
+        if (distanceTo(i) > 1.1f * distanceTo(track.skidNode))
+        {
+            track.skidNode = i;
+            camera.cut = true;
+        }
+    const SkidCamera& place = places[size_t(track.skidNode)];
+    const GPBike& body = bike.bike.physics->body;
+    camera.position = place.position;
+    camera.focus = body.position + body.linearVelocity * (cameraSettings.aimLead / 60);
+    camera.focusValid = true;
+    camera.forward = Vec3Normalise(camera.focus - camera.position);
+    camera.up = worldUp;
+    ZoomByChance(camera, 5);
+    const float distance = std::max(Vec3Length(camera.focus - camera.position), 0.1f);
+    const float wanted = track.zoomSize > 0
+                             ? std::min(std::atan(float(track.zoomSize) / distance), place.viewAngle)
+                             : std::atan(std::tan(place.viewAngle) * place.lookDistance / distance);
+    camera.fov = camera.cut ? wanted : Blend(camera.fov, wanted, 0.05f);
+    return true;
+}
+
+void Camera::SolveTrackside(const FilmedBike& bike)
+{
+    if (!FilmOnSkidPan(*this, bike))
+        FilmFromNode(*this, bike, cameraSets->trackside, trackNode, false,
+                     LeastTracksideFov(race->track.data.index));
+}
+
+void Camera::SolveTolm(const FilmedBike& bike)
+{
+    if (!FilmOnSkidPan(*this, bike))
+        FilmFromNode(*this, bike, cameraSets->tolm, tolmNode, initCheats[Cheat::ReverseTrack],
+                     LeastTolmFov(race->track.data.index));
+}
+
+void Camera::SolveOrvel()
+{
+    static uint64_t random = 925475;
+    const std::vector<FixedShot>& shots = cameraSets->shots;
+    if (shots.empty())
+        return;
+    if (cut || (race->ticks != 0 && race->ticks % 600 == 0))
+    {
+        random += uint64_t(int64_t(StepCounter));
+        track.shot = NextRandom(random) % int(shots.size());
+    }
+    const FixedShot& shot = shots[size_t(track.shot)];
+    position = shot.position;
+    forward = shot.direction;
+    up = shot.up;
+    fov = shot.fov * (race->track.data.type == GameType::Extreme ? 2.0f : 1.0f);
+}
+
+// From the air
+
+static Vector3 CatmullRom(const Vector3& a, const Vector3& b, const Vector3& c, const Vector3& d, float t)
+{
+    return (b * 2 + (c - a) * t + (a * 2 - b * 5 + c * 4 - d) * (t * t) +
+            (b * 3 - a - c * 3 + d) * (t * t * t)) *
+           0.5f;
+}
+
+/// The hand that holds the camera; the same in all views.
+static void Wobble(Camera& camera)
+{
+    static uint64_t random = 925475;
+    static float targets[2], velocities[2];
+    const HelicopterSettings& settings = cameraSettings.helicopter;
+    if (race->ticks % 16 == 0)
+        for (float& target : targets)
+            target = (float(NextRandom(random)) / 2147483648.0f - 0.5f) * settings.wobbleSpan;
+    float* const offsets[2] = {&camera.helicopter.wobbleYaw, &camera.helicopter.wobblePitch};
+    for (int axis = 0; axis < 2; ++axis)
+    {
+        const float step =
+            std::clamp<float>(targets[axis] - *offsets[axis], -settings.wobbleStep, settings.wobbleStep);
+        *offsets[axis] += step + velocities[axis];
+        velocities[axis] = settings.keptWobble * (step + velocities[axis]);
+    }
+    const Vector3 side = Vec3Normalise(Cross(camera.forward, camera.up)), above = Cross(side, camera.forward);
+    camera.forward = Vec3Normalise(camera.forward + side * *offsets[0] + above * *offsets[1]);
+}
+
+/// The roll returns to level by and by.
+static Vector3 LevelOut(const Vector3& up, const Vector3& forward)
+{
+    const Vector3 now = SquareTo(up, forward), level = SquareTo(worldUp, forward), side = Cross(forward, now);
+    return Vec3Normalise(now + side * (Dot(side, level) / cameraSettings.helicopter.upDamping));
+}
+
+void Camera::SolveHeli(const FilmedBike& bike)
+{
+    const std::vector<FlightPoint>& points = cameraSets->flight;
+    if (FilmOnSkidPan(*this, bike) || points.empty())
+        return;
+    const HelicopterSettings& settings = cameraSettings.helicopter;
+    const bool wasCut = cut;
+    cut |= std::exchange(helicopter.handsOver, false);
+    const LapPlace place = bike.bike.cursor.place;
+    if (cut)
+    {
+        track = {.zoomTime = race->ticks};
+        helicopter = {.place = place};
+    }
+    else
+    {
+        // It needs a while to catch up with a bike that was put elsewhere.
+        helicopter.step = std::clamp(Past(place, helicopter.place), helicopter.step - 1, helicopter.step + 1);
+        helicopter.place = LapPlace(helicopter.place + helicopter.step);
+    }
+
+    const int count = int(points.size()), way = renderCheats[Cheat::ReverseTrack] ? count - 1 : 1;
+    const auto passed = [&](const FlightPoint& point)
+    { return int(LapPlace(helicopter.place - point.lookPlace)); };
+    const int here = int(std::min_element(points.begin(), points.end(),
+                                          [&](const FlightPoint& a, const FlightPoint& b)
+                                          { return passed(a) < passed(b); }) -
+                         points.begin());
+    const auto at = [&](int steps) -> const FlightPoint&
+    { return points[size_t((here + steps * way) % count)]; };
+    const FlightPoint &from = at(0), &to = at(1);
+    if ((from.flags | to.flags) & CameraNode::ForcesMode)
+    {
+        helicopter.handsOver = cut = true;
+        SolveMounted(bike, 5);
+        cut = wasCut;
+        return;
+    }
+    const int span = LapPlace(to.lookPlace - from.lookPlace);
+    const float t = span == 0 ? 1 : float(passed(from)) / float(span);
+    const Vector3 goal = CatmullRom(at(count - 1).position, from.position, to.position, at(2).position, t);
+    const Vector3 flight = goal - position;
+    const float length = Vec3Length(flight);
+    if (cut)
+        position = goal;
+    else if (length > 0)
+        position += flight * (std::min(length * settings.smoothness, float(settings.maxMove)) / length);
+
+    focus = bike.bike.physics->body.position;
+    focusValid = true;
+    SteerTowards(*this, focus, settings.steering);
+    up = cut ? SquareTo(worldUp, forward) : LevelOut(up, forward);
+    if (!cut)
+        Wobble(*this);
+
+    ZoomByChance(*this, settings.minZoom);
+    const auto size = [](const FlightPoint& point) { return std::tan(point.viewAngle) * point.lookDistance; };
+    float zoom = track.zoomSize == 0
+                     ? 1
+                     : float(track.zoomSize) / float(settings.minZoom + cameraSettings.trackside.zoomMask);
+    if (const float off = std::fabs(bike.bike.cursor.across) - 1; off > 0)
+        zoom = std::min(zoom, 1 - Blend(from.offTrackNarrowing, to.offTrackNarrowing, t) *
+                                      std::min(off / settings.offTrackRange, 1.0f));
+    const float wanted =
+        zoom * std::atan(Blend(size(from), size(to), t) / std::max(Vec3Length(focus - position), 0.1f));
+    fov = cut ? wanted : Blend(fov, wanted, settings.zoomRate);
+    cut = wasCut;
+}
