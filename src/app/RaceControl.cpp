@@ -143,7 +143,7 @@ static void ControlDemoLap()
     if (run.demoLapEnds && raceFade.IsBlack())
     {
         run.demoLapEnds = false;
-        cameras[0].newTarget = race->bikes[0].get();
+        cameras[0].pendingTarget = race->bikes[0].get();
         ClearGameStateFlags(FadingOut);
         AdvanceStart(*race);
     }

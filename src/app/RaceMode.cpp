@@ -21,14 +21,21 @@
 
 // From the grid to the first step
 
+/// Each player at this machine has a view; a race without players has one.
+static void CountViews()
+{
+    const auto isHere = [](const BikeGameData& entry) { return entry.type == BikeType::Human; };
+    viewCount.SetClamped(std::max(1, int(std::ranges::count_if(bikeGameData, isHere))));
+}
+
 static void SetUpRace()
 {
     ResetInitCheats();
+    CountViews();
     ApplyTrackWeatherTweaks(tracks[raceSetup.track]);
     NewInScope<Race>(tracks[raceSetup.track]);
     InitScreens();
     LoadView();
-    viewCount.SetClamped(int(cameras.size()));
     LoadRaceSounds();
     LoadRaceDisplay();
     ResetRaceControl();

@@ -10,6 +10,7 @@
 //     race, menu                waits until a race runs, or the menus
 //     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
 //     hold KEY, release KEY
+//     ride                      from now on a computer rider has the first player's controls
 //     type TEXT
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
@@ -25,9 +26,11 @@
 #include "files/Channels.h"
 #include "film/Recorder.h"
 #include "input/KeyRing.h"
+#include "input/PlayerInput.h"
 #include "platform/Clock.h"
 #include "platform/Graphics.h"
 #include "platform/Window.h"
+#include "race/Race.h"
 #include "render/Device.h"
 
 #include <SDL.h>
@@ -35,6 +38,7 @@
 #include <fstream>
 #include <iostream>
 #include <sstream>
+#include <utility>
 
 static std::filesystem::path folder;
 static int64_t now = platform::Ticks();
@@ -44,6 +48,28 @@ static Recorder recorder;
 static void Draw()
 {
     BeginRenderFrame(true);
+}
+
+static bool ridesForPlayer = false;
+static StateFunction updateMode = nullptr;
+
+/// A step of the race with the controls as a computer rider would hold them.
+static void UpdateWithRider()
+{
+    if (RaceBike* const bike = race ? race->FindPlayer(0) : nullptr)
+    {
+        ComputerRider rider = bike->computer;
+        Input controls = bike->controls;
+        rider.Ride(*bike, controls);
+        PCJoystickInput& player = PlayerInputs[0];
+        player.steer = controls.steer;
+        player.rider = controls.rider;
+        player.throttle = controls.throttle;
+        player.brake = controls.brake;
+        player.frontBrake = controls.frontBrake;
+        player.backBrake = controls.backBrake;
+    }
+    updateMode();
 }
 
 /// The game steps by its own schedule; only the time is ours.
@@ -56,6 +82,8 @@ static void Step(int count = 1)
         while (platform::PollEvent(event))
             HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
+        if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
+            updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         RunDueSteps(now);
         recorder.Add();
         if (++steps % drawEvery == 0)
@@ -131,6 +159,8 @@ static void Play(std::istream& script)
         }
         else if (word == "hold" || word == "release")
             SendKey(text(), word == "hold");
+        else if (word == "ride")
+            ridesForPlayer = true;
         else if (word == "type")
             Type(text());
         else if (word == "picture")
