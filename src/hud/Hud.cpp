@@ -1,11 +1,290 @@
 #include "hud/Hud.h"
 
+#include "core/Format.h"
 #include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
+#include "hud/HudTexts.h"
+#include "hud/Messages.h"
+#include "hud/RaceDisplay.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+#include "ui/Screen.h"
+#include "view/cameras/Camera.h"
+#include "view/track/TrackMap.h"
 
-void LoadRaceDisplay() {}
-void ResetRaceDisplay() {}
-void UpdateRaceDisplay() {}
-void DrawRaceDisplay() {}
+#include <algorithm>
+#include <cmath>
+
+using namespace look;
+
+/// What the display remembers of the bike in a view.
+struct WatchedBike
+{
+    const RaceBike* bike = nullptr;
+    RaceReadings readings = {};
+    int lastSector = -1;
+    std::array<uint32_t, 4> bestSectors{}; ///< before the sector that ended last
+    int gapUntil = 0;                      ///< in Race::ticks, as the next one
+    int place = 0, movedUntil = 0;
+};
+static std::array<WatchedBike, maxLocalPlayers> watched;
+
+constexpr int lampCount = 5, lampTicks = 36, lampsShownFor = 60;
+
+static struct
+{
+    std::vector<Point2> line; ///< of the track, in a square from -1 to 1
+    Texture* lamp = nullptr;
+    int lampsLit = 0;
+    int goneSince = 0;  ///< ticks
+    float strength = 0; ///< the display comes and goes softly
+} display;
+
+void LoadRaceDisplay()
+{
+    const std::string lamp = FormatText("(noassert)|tracks/%s/startlights.tex", race->track.data.key.Text());
+    display = {.line = BuildTrackMapRace(race->track).Line(), .lamp = OpenTextureFromFile(lamp.c_str())};
+    ResetRaceDisplay();
+}
+
+void ResetRaceDisplay()
+{
+    watched = {};
+    display.lampsLit = 0;
+    display.goneSince = lampsShownFor;
+    display.strength = 0;
+    ResetRaceMessages();
+}
+
+// Readings
+
+static bool TakesPart(const RaceBike& bike)
+{
+    return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
+}
+
+/// The time between two bikes: when the one behind comes to where the other was.
+static int GapTo(const RaceBike& ahead, const RaceBike& behind)
+{
+    const int point = behind.cursor.point;
+    if (point < 0 || size_t(point) >= ahead.pointClocks.size())
+        return 0;
+    return std::clamp(race->clock - ahead.pointClocks[size_t(point)], 0, 60 * 600);
+}
+
+static const RaceBike* FindRival(const RaceBike& bike, int step)
+{
+    for (int i = bike.position + step; i >= 0 && i < int(race->order.size()); i += step)
+        if (const RaceBike* const rival = race->order[size_t(i)]; TakesPart(*rival))
+            return rival->HasFinished() ? nullptr : rival;
+    return nullptr;
+}
+
+static void ReadRivals(const RaceBike& bike, RaceReadings& r)
+{
+    r.ahead = r.behind = {};
+    if (race->clock < 60 * 5 || bike.HasFinished()) // nobody has passed anywhere yet
+        return;
+    if (const RaceBike* const ahead = FindRival(bike, -1))
+        r.ahead = {ahead->data.ShortName(), GapTo(*ahead, bike)};
+    if (const RaceBike* const behind = FindRival(bike, 1))
+        r.behind = {behind->data.ShortName(), GapTo(bike, *behind)};
+}
+
+static void ReadSector(WatchedBike& w)
+{
+    constexpr int shownFor = 180;
+    const LapTimes& times = w.bike->times;
+    if (times.lastSector != w.lastSector)
+    {
+        const size_t sectors = race->track.sectors.size() + 1, sector = size_t(times.lastSector) % sectors;
+        const uint32_t best = w.bestSectors[std::min(sector, w.bestSectors.size() - 1)];
+        if (times.lastSector >= 0 && best != LapTimes::none && times.sectorTime != LapTimes::none)
+        {
+            w.readings.sectorGap = int(times.sectorTime) - int(best);
+            w.gapUntil = race->ticks + shownFor;
+            if (w.bike->IsHere())
+                PlaySound(w.readings.sectorGap < 0 ? Sample::BetterLap : Sample::WorseLap, 0.5f);
+        }
+        w.lastSector = times.lastSector;
+    }
+    w.bestSectors = times.bestSectors;
+    w.readings.showSectorGap = race->ticks < w.gapUntil;
+}
+
+static void ReadPlace(WatchedBike& w)
+{
+    constexpr int shownFor = 120;
+    const RaceBike& bike = *w.bike;
+    RaceReadings& r = w.readings;
+    r.riders = int(
+        std::count_if(race->bikes.begin(), race->bikes.end(), [](const auto& b) { return TakesPart(*b); }));
+    r.place = (bike.HasFinished() && bike.result >= 0 ? bike.result : bike.position) + 1;
+    if (r.place != w.place && w.place > 0 && race->clock > 0)
+    {
+        r.moved = w.place - r.place;
+        w.movedUntil = race->ticks + shownFor;
+    }
+    else if (race->ticks >= w.movedUntil)
+        r.moved = 0;
+    w.place = r.place;
+}
+
+static int PointsOf(const RaceBike& bike)
+{
+    const Scoring scoring = raceSettings.scoring;
+    return scoring == Scoring::Tag     ? ScaleTagScore(*race, bike.tagScore)
+           : scoring == Scoring::Stunt ? bike.stunts.total
+                                       : -1;
+}
+
+static void Read(WatchedBike& w, const Camera& camera)
+{
+    const RaceBike& bike = *w.bike;
+    const LapTimes& times = bike.times;
+    RaceReadings& r = w.readings;
+    ReadPlace(w);
+    r.laps = raceSettings.raceEnd == RaceEndCondition::LapCount ? bike.laps : 0;
+    r.lap = std::clamp(bike.cursor.highestLap, 1, std::max(r.laps ? r.laps : bike.cursor.highestLap, 1));
+    if (times.running)
+        r.lapTime = race->clock - times.lapStart;
+    else
+        r.lapTime = bike.HasFinished() ? int(std::min(times.lastLapShown, uint32_t(INT_MAX))) : 0;
+    r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
+    r.points = PointsOf(bike);
+    r.gear = bike.pose.displayGear;
+    r.speed = std::max(int(std::lround(bike.pose.displaySpeed)), 0);
+    r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);
+    r.revs = bike.pose.displayRevs / bike.physics->body.handling.maxRevs;
+    r.showEngine = !camera.IsOnBike() || camera.mode == CameraScreen;
+    ReadRivals(bike, r);
+    ReadSector(w);
+}
+
+// The start
+
+static void UpdateStartLights()
+{
+    // The last one comes on its own time before the start.
+    const int ticks = race->clock + (lampCount + 1) * lampTicks;
+    const bool isLit = race->start.step == StartStep::Lights && race->clock < 0 && ticks > 0;
+    const int lit = isLit ? std::min(ticks / lampTicks, lampCount) : 0;
+    if (lit > display.lampsLit)
+        PlaySound(Sample::Lap);
+    else if (lit < display.lampsLit)
+    {
+        PlaySound(Sample::BetterLap);
+        display.goneSince = 0;
+    }
+    if (lit == 0)
+        ++display.goneSince;
+    display.lampsLit = lit;
+}
+
+// A tick
+
+static bool IsWanted()
+{
+    const uint32_t hiding = ShowingReplay | Leaving | FadingOut;
+    return race->start.step >= StartStep::Lights && !(GetGameStateFlags() & hiding) &&
+           raceSettings.mode != GameMode::Demo && !CurrentScreen(2);
+}
+
+void UpdateRaceDisplay()
+{
+    for (const Camera& camera : cameras)
+    {
+        WatchedBike& w = watched[size_t(camera.viewIndex)];
+        if (w.bike != camera.target)
+        {
+            w = {.bike = camera.target};
+            if (w.bike)
+                w.lastSector = w.bike->times.lastSector;
+        }
+        if (w.bike)
+            Read(w, camera);
+    }
+    UpdateStartLights();
+    UpdateRaceMessages();
+}
+
+// A frame
+
+static View PlaceOf(const Camera& camera)
+{
+    const float left = ScreenLeft(), wide = ScreenRight() - left;
+    const ViewportRect& v = camera.viewport;
+    const Point2 corner{left + v.x * wide, v.y * ScreenBottom};
+    const ViewKind kinds[] = {ViewKind::Whole, ViewKind::Whole, ViewKind::Half, ViewKind::Quarter,
+                              ViewKind::Quarter};
+    return {{corner, corner + Point2{v.width * wide, v.height * ScreenBottom}},
+            kinds[std::min(cameras.size(), size_t(4))],
+            cameras.size() > 2 && v.x > 0.25f};
+}
+
+static std::vector<MapRider> RidersOnMap(const RaceBike* only)
+{
+    std::vector<MapRider> riders;
+    for (const RaceBike* const bike : race->order)
+        if (TakesPart(*bike) && bike->cursor.point >= 0)
+        {
+            const bool isWatched = std::any_of(cameras.begin(), cameras.end(),
+                                               [&](const Camera& camera) { return camera.target == bike; });
+            riders.push_back({float(bike->cursor.place) / 65536, only ? bike == only : isWatched});
+        }
+    return riders;
+}
+
+static void DrawMaps(const std::vector<View>& views)
+{
+    if (!raceSettings.showMap || display.line.size() < 3)
+        return;
+    const float middle = (ScreenLeft() + ScreenRight()) / 2;
+    if (views.size() == 3)
+        DrawMap(display.line, {(middle + ScreenRight()) / 2, 0.5625f}, 0.34f, RidersOnMap(nullptr));
+    else if (views.size() == 4)
+    {
+        DrawRoundedBox({{middle - 0.09f, 0.315f}, {middle + 0.09f, 0.435f}}, night);
+        DrawMap(display.line, {middle, 0.375f}, 0.11f, RidersOnMap(nullptr));
+    }
+    else
+        for (size_t i = 0; i < views.size(); ++i)
+        {
+            const Box2& box = views[i].box;
+            const bool whole = views.size() == 1;
+            const Point2 at{box.min.x + (whole ? 0.117f : 0.09f), box.max.y - (whole ? 0.13f : 0.07f)};
+            DrawMap(display.line, at, whole ? 0.17f : 0.125f, RidersOnMap(cameras[i].target));
+        }
+}
+
+void DrawRaceDisplay()
+{
+    constexpr float step = 0.12f;
+    display.strength = std::clamp(display.strength + (IsWanted() ? step : -step), 0.0f, 1.0f);
+    if (display.strength == 0)
+        return;
+    SetUiProjection();
+    ForgetSpriteQueue();
+    UiAlpha = display.strength;
+    std::vector<View> views;
+    for (const Camera& camera : cameras)
+        views.push_back(PlaceOf(camera));
+    for (size_t i = 0; i < views.size(); ++i)
+        if (watched[i].bike)
+            DrawReadings(views[i], watched[i].readings);
+    DrawMaps(views);
+    const bool isStarting = race->start.step == StartStep::Lights || display.goneSince < lampsShownFor;
+    for (size_t i = 0; i < views.size(); ++i)
+        if (isStarting && display.lamp)
+            DrawStartLights(views[i], display.lamp, display.lampsLit);
+        else
+            DrawRaceMessages(int(i), views[i]);
+    FlushSpriteQueue();
+    UiAlpha = 1;
+    End2D();
+}
+
+// Pages, for the moment
 
 void ShowRaceStartScreen(bool /*restarting*/) {}
 void ShowPauseMenu(int /*player*/)
@@ -17,3 +296,4 @@ void ShowRaceExitScreen()
     AddGameStateFlags(Leaving);
 }
 void ShowReplayPanel() {}
+void UpdateRacePages() {}

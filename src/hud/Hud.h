@@ -1,5 +1,11 @@
 #pragma once
 // What is written over a race, and the pages that a race opens: pause, results, replay panel.
+//
+//     RaceDisplay.h   how the readings of a view look
+//     Messages.h      what has happened, one at a time
+//     ResultsPage.h   who came in when
+//
+// It reads the race and changes nothing in it but which bike is watched, by which camera, and how a replay runs.
 
 /// With the race.
 void LoadRaceDisplay();
@@ -18,3 +24,5 @@ void ShowPauseMenu(int player);
 void ShowRaceExitScreen();
 /// Steers a recording that is watched.
 void ShowReplayPanel();
+/// Opens what the race's progress asks for: results at its end, a question about a lost controller. Once a step.
+void UpdateRacePages();

@@ -1,7 +1,7 @@
 #include "hud/RaceDisplay.h"
 
 #include "core/Format.h"
-#include "core/Texts.h"
+#include "hud/HudTexts.h"
 #include "ui/TimeFormats.h"
 
 #include <algorithm>
@@ -72,16 +72,28 @@ static void DrawEdgeShade(const View& view, bool right, float width, float top, 
 static void DrawPlace(const View& view, const RaceReadings& r)
 {
     const Measures& m = Of(view);
-    const std::string place = std::to_string(r.place);
-    const std::string lap = FormatText("%(%d%d)s", r.lap, r.laps, LookupText(1719));
-    const float wide = NumberWidth(place.size(), m.place) + 0.016f, beside = Width(lap, m.letters);
+    const bool isAlone = r.riders < 2;
+    const std::string place = isAlone ? "" : std::to_string(r.place);
+    const std::string lap = r.laps ? FormatText("%(%d%d)s", r.lap, r.laps, LookupText(textLapOf))
+                                   : FormatText("%(%d)s", r.lap, LookupText(textLap));
+    const float wide = isAlone ? 0 : NumberWidth(place.size(), m.place) + 0.016f,
+                beside = Width(lap, m.letters);
     DrawEdgeShade(view, view.onRight, inset + wide + beside + 0.19f, view.box.min.y, TopEnd(view));
 
     const float x = view.onRight ? view.box.max.x - inset - wide - beside : view.box.min.x + inset;
     const float y = view.box.min.y + m.top;
-    DrawNumber(place, {x, y}, m.place, paper);
-    Print("/" + std::to_string(r.riders), {x + wide, y + m.place * 0.22f}, m.letters, steel);
-    Print(lap, {x + wide, y + m.place * 0.78f}, m.letters);
+    if (!isAlone)
+    {
+        const std::string riders = "/" + std::to_string(r.riders);
+        DrawNumber(place, {x, y}, m.place, paper);
+        Print(riders, {x + wide, y + m.place * 0.22f}, m.letters, steel);
+        if (r.moved)
+            DrawSign(r.moved > 0 ? SignAhead : SignBehind,
+                     {x + wide + Width(riders, m.letters) + 0.014f, y + m.place * 0.22f}, 0.019f,
+                     r.moved > 0 ? redLit : steel);
+    }
+    const std::string points = r.points < 0 ? "" : "   " + std::to_string(r.points);
+    Print(lap + points, {x + wide, y + m.place * (isAlone ? 0.5f : 0.78f)}, m.letters);
 }
 
 /// Who rides ahead and behind, and how far.
@@ -109,7 +121,7 @@ static void DrawTimes(const View& view, const RaceReadings& r)
     DrawEdgeShade(view, true, 0.36f, view.box.min.y, TopEnd(view));
     Print(Running(FormatTimeFormat(r.lapTime, 2)), {x, y + 0.014f}, heading, paper, Right);
     const std::string best = FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
-    Print(std::string(LookupText(1721)) + "  " + best, {x, y + 0.046f}, label, steel, Right);
+    Print(std::string(LookupText(textBest)) + "  " + best, {x, y + 0.046f}, label, steel, Right);
 }
 
 /// Ahead of the best lap the plate is light, behind it dark: nobody needs to tell colours.
@@ -152,7 +164,8 @@ static void DrawSpeed(const View& view, const RaceReadings& r)
     DrawEdgeShade(view, !onLeft, wide + inset + 0.17f, top - 0.012f, view.box.max.y);
     DrawRevs({{x, top}, {x + wide, top + m.revs}}, r.revs);
 
-    if (r.revs > 1 - float(highSegments) / revSegments)
+    constexpr int topGear = 6;
+    if (r.revs > 1 - float(highSegments) / revSegments && r.gear < topGear)
         DrawLeaning({{x - 0.007f, bottom - m.gear - 0.007f}, {x + gearWide + 0.010f, bottom + 0.007f}}, red,
                     digitSlope);
     DrawNumber(r.gear ? std::to_string(r.gear) : "N", {x, bottom - m.gear}, m.gear, paper);
@@ -165,7 +178,8 @@ static void DrawSpeed(const View& view, const RaceReadings& r)
 void DrawReadings(const View& view, const RaceReadings& readings)
 {
     DrawPlace(view, readings);
-    DrawSpeed(view, readings);
+    if (readings.showEngine)
+        DrawSpeed(view, readings);
     if (view.kind == ViewKind::Whole)
         DrawRivals(view, readings);
     if (view.kind == ViewKind::Quarter)

@@ -6,13 +6,16 @@
 /// What a view shows; the race fills it once a step.
 struct RaceReadings
 {
-    int place = 1, riders = 20;
-    int lap = 1, laps = 5;
+    int place = 1, riders = 20;    ///< nobody else: no place
+    int lap = 1, laps = 5;         ///< 0: nobody knows how many
     int lapTime = 0, bestLap = -1; ///< steps of 1/60 s
     int gear = 1;                  ///< 0: none
     int speed = 0;                 ///< in the player's unit
     const char* unit = "km/h";
-    float revs = 0; ///< of the most that the engine bears
+    float revs = 0;         ///< of the most that the engine bears
+    bool showEngine = true; ///< the cockpit has instruments of its own
+    int points = -1;        ///< -1: they don't count
+    int moved = 0;          ///< places won (above 0) or lost a moment ago
 
     struct Rival
     {

@@ -1,0 +1,22 @@
+#pragma once
+// The texts of this folder. The message files hold them under these numbers.
+
+#include "core/Texts.h"
+
+constexpr TextId textPadLost = 401;  ///< %1 is its number
+constexpr TextId textLapsDown = 818; ///< %1 laps
+constexpr TextId textPlayerOptions = 604, textBikeSetup = 44;
+
+constexpr TextId textPause = 1714, textRideOn = 1715, textStartAgain = 1716, textLeaveRace = 1717,
+                 textLeaveRaceQuestion = 1718;
+constexpr TextId textLapOf = 1719; ///< %1 of %2
+constexpr TextId textBest = 1721, textFastestLap = 1722, textLastLap = 1723, textWrongWay = 1724;
+constexpr TextId textResults = 1725, textLapTimes = 1726, textWatchReplay = 1727;
+constexpr TextId textKilometres = 1728, textMiles = 1729;
+constexpr TextId textRider = 1730, textCamera = 1731;
+constexpr TextId textIsDown = 1733; ///< %1 has fallen
+constexpr TextId textGoOn = 1735;
+
+constexpr TextId textLeads = 1760; ///< %1
+constexpr TextId textWins = 1761;  ///< %1
+constexpr TextId textLap = 1762;   ///< %1; nobody knows how many there will be

@@ -1,0 +1,182 @@
+#include "hud/Messages.h"
+
+#include "core/Format.h"
+#include "gamedata/RaceSettings.h"
+#include "hud/HudTexts.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+#include "ui/TimeFormats.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+#include <deque>
+
+using namespace look;
+
+constexpr int messageTicks = 150, fadeTicks = 8;
+constexpr size_t mostWaiting = 4;
+
+struct MessageLine
+{
+    std::deque<RaceMessage> messages; ///< the first one shows
+    int age = 0;                      ///< ticks since it does
+    int wrongWayTicks = 0;
+};
+static std::array<MessageLine, maxLocalPlayers> lines;
+
+/// What was true in the tick before.
+static struct
+{
+    const RaceBike* leader = nullptr;
+    uint32_t fastestLap = LapTimes::none;
+    bool hasWinner = false;
+} before;
+
+void ResetRaceMessages()
+{
+    lines = {};
+    before = {};
+}
+
+void ShowRaceMessage(const RaceMessage& message, int view)
+{
+    for (int i = 0; i < int(lines.size()); ++i)
+        if (auto& messages = lines[size_t(i)].messages;
+            (view < 0 || view == i) && messages.size() <= mostWaiting)
+            messages.push_back(message);
+}
+
+/// Whether a setting wants the events of a bike told in a view.
+static bool IsTold(OverlayMessageOption whose, const RaceBike& bike, const Camera& camera)
+{
+    const bool own = camera.target == &bike, computer = bike.entry.IsComputer();
+    switch (whose)
+    {
+    case OverlayMessageOption::Never:
+        return false;
+    case OverlayMessageOption::Always:
+        return true;
+    case OverlayMessageOption::Humans:
+        return !computer;
+    case OverlayMessageOption::Local:
+        return own;
+    case OverlayMessageOption::Remote:
+        return !own;
+    case OverlayMessageOption::AIRemote:
+        return !own && computer;
+    }
+    return false;
+}
+
+static void Tell(OverlayMessageOption whose, const RaceBike& bike, const RaceMessage& message)
+{
+    for (const Camera& camera : cameras)
+        if (IsTold(whose, bike, camera))
+            ShowRaceMessage(message, camera.viewIndex);
+}
+
+static std::string NameIn(TextId text, const RaceBike& bike)
+{
+    return FormatText("%(%s)s", bike.data.ShortName(), LookupText(text));
+}
+
+/// A crash far behind interests nobody.
+static bool IsNear(const RaceBike& a, const RaceBike& b)
+{
+    constexpr float near = 120; // metres
+    return Vec3Length(a.pose.position - b.pose.position) < near;
+}
+
+static void TellCrashes()
+{
+    for (const auto& bike : race->bikes)
+        if (bike->pose.crashStarted && !bike->absent)
+            for (const Camera& camera : cameras)
+                if (IsTold(raceSettings.messages.crash, *bike, camera) && camera.target &&
+                    IsNear(*bike, *camera.target))
+                    ShowRaceMessage({SignWarning, NameIn(textIsDown, *bike)}, camera.viewIndex);
+}
+
+static void TellLeader()
+{
+    constexpr int settledAfter = 60 * 20; // at first it changes too often
+    const RaceBike* const leader = race->order.empty() ? nullptr : race->order.front();
+    if (!leader || leader == before.leader || race->clock < settledAfter)
+        return;
+    if (before.leader && !leader->HasFinished() && race->bikes.size() > 1)
+        Tell(raceSettings.messages.leader, *leader, {SignFlag, NameIn(textLeads, *leader)});
+    before.leader = leader;
+}
+
+static void TellFastestLap()
+{
+    for (const auto& bike : race->bikes)
+    {
+        if (!bike->crossedLine || bike->times.lastLap >= before.fastestLap || bike->cursor.highestLap < 2 ||
+            bike->entry.rider == BikeEntry::Rider::Ghost)
+            continue;
+        const bool isFirst = before.fastestLap == LapTimes::none; // somebody has to have it
+        before.fastestLap = bike->times.lastLap;
+        if (!isFirst)
+            Tell(raceSettings.messages.fastestLap, *bike,
+                 {SignWatch,
+                  std::string(bike->data.ShortName()) + "  " + FormatTimeFormat(int(before.fastestLap), 2),
+                  LookupText(textFastestLap)});
+    }
+}
+
+static void TellWinner()
+{
+    if (before.hasWinner || race->order.empty() || !race->order.front()->HasFinished() ||
+        race->bikes.size() < 2)
+        return;
+    before.hasWinner = true;
+    Tell(raceSettings.messages.winner, *race->order.front(),
+         {SignFlag, NameIn(textWins, *race->order.front())});
+}
+
+static void TellLastLap()
+{
+    for (const Camera& camera : cameras)
+        if (const RaceBike* const bike = camera.target; bike && bike->crossedLine && bike->laps > 1 &&
+                                                        bike->cursor.highestLap == bike->laps &&
+                                                        raceSettings.raceEnd == RaceEndCondition::LapCount)
+            ShowRaceMessage({SignFlag, LookupText(textLastLap)}, camera.viewIndex);
+}
+
+void UpdateRaceMessages()
+{
+    if (race->start.step >= StartStep::Racing)
+    {
+        TellCrashes();
+        TellLeader();
+        TellFastestLap();
+        TellLastLap();
+        TellWinner();
+    }
+    for (const Camera& camera : cameras)
+    {
+        MessageLine& line = lines[size_t(camera.viewIndex)];
+        const RaceBike* const bike = camera.target;
+        const bool isWrong = bike && bike->wrongWay && bike->IsHere() && !bike->HasFinished();
+        line.wrongWayTicks = isWrong ? line.wrongWayTicks + 1 : 0;
+        if (line.messages.empty() || ++line.age < messageTicks)
+            continue;
+        line.messages.pop_front();
+        line.age = 0;
+    }
+}
+
+void DrawRaceMessages(int view, const View& place)
+{
+    const MessageLine& line = lines[size_t(view)];
+    constexpr int sureAfter = 30;
+    if (line.wrongWayTicks > sureAfter)
+        return DrawMessage(place, {.sign = SignTurn, .line = LookupText(textWrongWay), .urgent = true});
+    if (line.messages.empty())
+        return;
+    const float alpha = UiAlpha;
+    UiAlpha *= std::clamp(float(std::min(line.age, messageTicks - line.age)) / fadeTicks, 0.0f, 1.0f);
+    DrawMessage(place, line.messages.front());
+    UiAlpha = alpha;
+}
