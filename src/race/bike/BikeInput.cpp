@@ -77,17 +77,21 @@ void UpdateControls(RaceBike& bike)
     HoldBack(race.start.step, controls);
 }
 
+static BikeInput ForPhysics(const Input& controls)
+{
+    return {.steer = controls.steer,
+            .rider = controls.rider,
+            .throttle = controls.throttle,
+            .brake = controls.brake,
+            .frontBrake = controls.frontBrake,
+            .backBrake = controls.backBrake,
+            .shiftUp = (controls.pressed & ButtonShiftUp) != 0,
+            .shiftDown = (controls.pressed & ButtonShiftDown) != 0};
+}
+
 void ApplyControls(RaceBike& bike)
 {
-    const Input& controls = bike.controls;
-    bike.previousInput = bike.input;
-    bike.input = {.steer = controls.steer,
-                  .rider = controls.rider,
-                  .throttle = controls.throttle,
-                  .brake = controls.brake,
-                  .frontBrake = controls.frontBrake,
-                  .backBrake = controls.backBrake,
-                  .shiftUp = (controls.pressed & ButtonShiftUp) != 0,
-                  .shiftDown = (controls.pressed & ButtonShiftDown) != 0};
+    bike.previousInput = ForPhysics(bike.previousControls);
+    bike.input = ForPhysics(bike.controls);
     UpdateBikeInputs(*bike.physics);
 }

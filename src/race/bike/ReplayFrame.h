@@ -1,0 +1,11 @@
+#pragma once
+// What a replay's keyframe holds of one bike, its computer rider and its rider. The controls follow separately.
+
+class AlignedStream;
+class RaceBike;
+
+/// Writing brings the bike into exactly the state that reading will give, so the race may go on behind it.
+void WriteBikeFrame(AlignedStream& stream, RaceBike& bike);
+/// False when the recording is damaged: playback must end, for the bike may be half restored. `isElsewhere` tells
+/// that the bike has not ridden here: cameras cut, marks end.
+bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isElsewhere);
