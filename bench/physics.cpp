@@ -78,6 +78,41 @@ static Result Run(int bikeCount, bool table)
     return {times[times.size() / 2], hash};
 }
 
+/// Two hundred things asleep in a row beside a straight, which must cost next to nothing.
+static void MeasureSleepers()
+{
+    struct Sleeper
+    {
+        cBody body;
+        cCollSkinSphere skin{&body};
+        BodyPhysObj object{&skin, body};
+    };
+    BikeStand stand;
+    std::vector<std::unique_ptr<Sleeper>> row;
+    for (int i = 0; i < 200; ++i)
+    {
+        Sleeper& sleeper = *row.emplace_back(std::make_unique<Sleeper>());
+        const Sphere sphere{{}, 0.3f};
+        sleeper.skin.SetSpheres({&sphere, 1});
+        sleeper.body.Teleport({0, 0.3f, float(i) * 2}, {});
+        sleeper.skin.Setup(sleeper.body.position, sleeper.body.rotation);
+        physicsWorld.movableObjects.Add(sleeper.object);
+    }
+    std::vector<double> times;
+    for (int tick = 0; tick < 600; ++tick)
+    {
+        const auto start = std::chrono::steady_clock::now();
+        stand.Tick();
+        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
+        if (tick >= 300)
+            times.push_back(time.count());
+    }
+    std::sort(times.begin(), times.end());
+    const auto asleep = std::ranges::count_if(row, [](auto& s) { return s->body.IsAsleep(); });
+    std::printf("%d things asleep in a row: %.1f us a tick (aim: 11)\n", int(asleep),
+                times[times.size() / 2]);
+}
+
 int main(int argc, char** argv)
 {
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
@@ -93,4 +128,5 @@ int main(int argc, char** argv)
         "a bike among 5 costs %.2f and among 20 %.2f of one alone (aim: 1); 20 bikes: %.1f us (aim: 75)\n",
         five.microseconds / 5 / one.microseconds, twenty.microseconds / 20 / one.microseconds,
         twenty.microseconds);
+    MeasureSleepers();
 }

@@ -100,14 +100,20 @@ static void FindContacts(Objects objects)
         if (object->IsSimulated())
             object->BeginStep();
 
-    std::array<PhysObj*, maxMovableObjects> buffer;
+    std::array<PhysObj*, maxMovableObjects> buffer, awake;
+    size_t awakeCount = 0;
     const Objects sorted = SortAlongX(objects, buffer);
     for (size_t i = 0; i < sorted.size(); ++i)
     {
-        if (sorted[i]->IsEnabled())
-            CollideWithStaticObjects(*sorted[i]);
-        if (!raceConditions.noCollisions && sorted[i]->CollidesWithMovables())
-            CollideWithEarlier(*sorted[i], sorted.first(i));
+        PhysObj& object = *sorted[i];
+        const bool isAwake = object.IsEnabled();
+        if (isAwake)
+            CollideWithStaticObjects(object);
+        // Two that sleep have nothing to tell each other.
+        if (!raceConditions.noCollisions && object.CollidesWithMovables())
+            CollideWithEarlier(object, isAwake ? sorted.first(i) : Objects(awake).first(awakeCount));
+        if (isAwake)
+            awake[awakeCount++] = &object;
     }
 }
 

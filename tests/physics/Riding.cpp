@@ -77,8 +77,41 @@ TEST(Riding, EveryModelIsFast)
                 stand.Tick();
             EXPECT_GT(Kmh(bike), models.topSpeedMin);
             EXPECT_LT(Kmh(bike), models.topSpeedMax);
-            EXPECT_NEAR(bike.body.position.x, 0, 60) << "it goes straight on, nearly";
+            EXPECT_NEAR(bike.body.position.x, 0, 1) << "it goes straight on";
         });
+}
+
+TEST(Riding, ACamberedStraightSteersNobody)
+{
+    for (const ModelClass& models : classes)
+        ForEachModelOf(models,
+                       [&](const char* model)
+                       {
+                           BikeStand stand({.height = [](float x, float) { return x / 20; }}, models.extreme);
+                           BikePhysics& bike = stand.Add(model, {0, 0.1f, -1900});
+                           Accelerate(stand, bike, 150);
+                           EXPECT_NEAR(bike.body.position.x, 0, 0.5f);
+                       });
+}
+
+/// Power alone lifts it on the strongest models; then it comes down again, and the rider stays on.
+TEST(Riding, StrongModelsLiftTheirFront)
+{
+    for (const auto& [model, isExtreme] : {std::pair{"goshawk", true}, {"corvanti_c4", false}})
+    {
+        BikeStand stand({}, isExtreme);
+        BikePhysics& bike = stand.Add(model, {0, 0, -1900});
+        bike.owner.input = {.throttle = 255};
+        int ticksInTheAir = 0;
+        for (int i = 0; i < 900; ++i)
+        {
+            stand.Tick();
+            ticksInTheAir += !bike.body.wheels[0].onGround;
+        }
+        EXPECT_GT(ticksInTheAir, 30) << model;
+        EXPECT_TRUE(bike.body.wheels[0].onGround) << model;
+        EXPECT_FALSE(bike.body.crashed) << model;
+    }
 }
 
 TEST(Riding, EveryModelStopsInTime)

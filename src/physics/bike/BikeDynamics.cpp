@@ -140,10 +140,12 @@ void BikeDynamics::LimitToCaps()
 
 void BikeDynamics::Apply()
 {
+    // Heights are measured plumb, as the springs push: along the normal of a cambered road they would steer.
+    constexpr Vector3 plumb{0, 1, 0};
     const Vector3& up = bike.rotation.row[1];
     const float base = handling.wheelbase;
 
-    bike.AddForceAtOffset(forward * front.along + side * front.side, forward * base + normal * frontHeight);
+    bike.AddForceAtOffset(forward * front.along + side * front.side, forward * base + plumb * frontHeight);
 
     // Driving lifts the front; braking at the rear must not push it down.
     Vector3 rearForce = side * rear.side;
@@ -151,9 +153,9 @@ void BikeDynamics::Apply()
         bike.force += forward * rear.along;
     else
         rearForce += forward * rear.along;
-    bike.AddForceAtOffset(rearForce, forward * -base + normal * rearHeight);
+    bike.AddForceAtOffset(rearForce, forward * -base + plumb * rearHeight);
 
-    bike.AddForceAtOffset(side * sideDrag, normal * ((frontHeight + rearHeight) * 0.5f));
+    bike.AddForceAtOffset(side * sideDrag, plumb * ((frontHeight + rearHeight) * 0.5f));
     bike.AddForceAtOffset(forward * tyreDrag, up * handling.floorForcePoint);
     bike.AddForceAtOffset(forward * riderDrag, up * handling.riderForcePoint);
     bike.force += forward * bodyDrag;

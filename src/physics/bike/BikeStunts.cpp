@@ -16,6 +16,12 @@ static float ShareBelow(float speed, float minSpeed)
     return minSpeed > 0 && speed < minSpeed ? Ratio(speed, minSpeed, 1) : 1;
 }
 
+/// What lifts a wheel turns about the level part of the side axis: on a cambered road the rest would steer.
+static Vector3 Level(const Vector3& side)
+{
+    return {side.x, 0, side.z};
+}
+
 void BikeDynamics::LiftFront()
 {
     const float sineOfLean = std::fabs(bike.rotation.row[0].y);
@@ -50,7 +56,7 @@ void BikeDynamics::LiftFront()
         const float weight = handling.leanForwardScaleCurve.Evaluate(bike.riderPosition);
         const float lift =
             std::min(weight * straight, 1.0f) * upright * ShareBelow(v, handling.backTiltModifierMinSpeed);
-        bike.AddTorque(side *
+        bike.AddTorque(Level(side) *
                        (-handling.wheelieAutoAmount * bike.actualAcc * lift * grip * (1 - sineOfLean)));
     }
 
@@ -62,7 +68,7 @@ void BikeDynamics::LiftFront()
                  0.0f);
     const float pace = std::clamp(Dot(bike.linearVelocity, forward) * 0.025f, 0.0f, 1.0f);
     const float turn = (bike.throttle - bike.backBrake) * weight * upright * grip - pace * groundEffect;
-    bike.AddTorque(side * (turn * (1 - sineOfLean)));
+    bike.AddTorque(Level(side) * (turn * (1 - sineOfLean)));
 }
 
 void BikeDynamics::LiftRear()
@@ -87,5 +93,5 @@ void BikeDynamics::LiftRear()
     const float pace = std::clamp(speed * 0.025f, 0.0f, 1.0f);
     const float turn =
         tilt * upright * bike.groundFriction * front.along - pace * handling.endoDragEffect * bike.groundDrag;
-    bike.AddTorque(bike.rotation.row[0] * turn);
+    bike.AddTorque(Level(bike.rotation.row[0]) * turn);
 }

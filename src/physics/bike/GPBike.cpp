@@ -97,8 +97,11 @@ GPBikeState GPBike::SaveState()
     s.backBrakeTarget = backBrakeTarget;
     s.riderPosition = riderPosition;
     s.riderTarget = riderTarget;
-    s.fallDirection = float(fallDirection);
-    s.autoShiftOff = gearbox.autoShiftOff;
+    s.marks = (fallDirection > 0   ? GPBikeState::FallsLeft
+               : fallDirection < 0 ? GPBikeState::FallsRight
+                                   : 0u) |
+              (gearbox.autoShiftOff ? GPBikeState::AutoShiftOff : 0u);
+    s.combinedLock = combinedLock;
     s.shiftBlend = gearbox.shiftBlend;
     s.doubleTap = doubleTap;
     s.lastThrottleTarget = lastThrottleTarget;
@@ -149,8 +152,9 @@ bool GPBike::LoadState(const GPBikeState& s)
     backBrakeTarget = s.backBrakeTarget;
     riderPosition = s.riderPosition;
     riderTarget = s.riderTarget;
-    fallDirection = int(Limit(s.fallDirection, 1));
-    gearbox.autoShiftOff = s.autoShiftOff != 0;
+    fallDirection = s.marks & GPBikeState::FallsLeft ? 1 : s.marks & GPBikeState::FallsRight ? -1 : 0;
+    gearbox.autoShiftOff = s.marks & GPBikeState::AutoShiftOff;
+    combinedLock = std::clamp(s.combinedLock, 0.0f, 1.0f);
     gearbox.shiftBlend = s.shiftBlend;
     doubleTap = s.doubleTap;
     lastThrottleTarget = s.lastThrottleTarget;

@@ -30,6 +30,13 @@ enum class CrashKind : int32_t
 /// What replays and save states keep of a bike.
 struct GPBikeState
 {
+    enum Marks : uint32_t
+    {
+        FallsLeft = 1,
+        FallsRight = 2,
+        AutoShiftOff = 4
+    };
+
     VehicleState vehicle;
     std::array<GPBikeWheelState, 2> wheels;
     float leanAngle = 0, leanTarget = 0;
@@ -40,7 +47,8 @@ struct GPBikeState
     float slideTimer = 0, wheelSkidTime = 0, distanceTravelled = 0;
     float frontBrake = 0, frontBrakeTarget = 0, backBrake = 0, backBrakeTarget = 0;
     float riderPosition = 0, riderTarget = 0;
-    float fallDirection = 0, autoShiftOff = 0, shiftBlend = 0; ///< what a bike in the air remembers
+    uint32_t marks = 0; ///< Marks
+    float combinedLock = 0, shiftBlend = 0;
     float doubleTap = 0, lastThrottleTarget = 0, leanAccThreshold = 0;
     int32_t powersliding = 0;
     float engineTemperature = 0;
