@@ -101,12 +101,6 @@ void RaceBike::Reset(bool whole)
 
 // Who takes part
 
-static bool IsSession()
-{
-    const GameMode mode = raceSettings.mode;
-    return mode == GameMode::SplitScreen || mode == GameMode::Lan || mode == GameMode::Live;
-}
-
 /// In practice and qualifying only some of the field are on the road at once, and one on the lap that shows it.
 static bool IsLeftOut(const RaceBike& bike)
 {
@@ -322,7 +316,7 @@ bool RaceBike::IsBrakeDominant() const
 
 void RaceBike::Update()
 {
-    if (IsSession())
+    if (race.isShared)
         UpdateAway();
     if (!IsPresent())
     {

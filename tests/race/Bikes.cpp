@@ -1,0 +1,177 @@
+// A race bike's tick: timing, falls and what a replay keeps of it.
+
+#include "RaceDay.h"
+#include "files/AlignedStream.h"
+#include "input/PlayerInput.h"
+#include "race/bike/ReplayFrame.h"
+
+#include <cstring>
+
+struct Bikes : RaceDay
+{
+    ~Bikes() override { PlayerInputs[0].Clear(); }
+
+    static void Tick(Race& race, int count = 1)
+    {
+        for (; count > 0; --count)
+        {
+            race.Advance();
+            race.Conclude();
+        }
+    }
+    /// Until the start signal has been given.
+    static void Start(Race& race)
+    {
+        while (race.clock < 0 || race.start.step < StartStep::Racing)
+            Tick(race);
+    }
+    /// The first bike belongs to a player, whose thumbs PlayerInputs[0] are.
+    Race& StartWithPlayer(int riders)
+    {
+        StartRace(FindTrackByName("lemans_2004"), riders);
+        bikeGameData[0].type = BikeType::Human;
+        bikeGameData[0].playerNumber = 0;
+        race.reset();
+        race = std::make_unique<Race>(tracks[size_t(raceSetup.track)]);
+        return *race;
+    }
+};
+
+TEST_F(Bikes, TheControlsWaitForTheStart)
+{
+    Race& race = StartWithPlayer(2);
+    RaceBike& bike = *race.bikes[0];
+    Input& thumbs = PlayerInputs[0];
+    const auto press = [&]
+    {
+        thumbs.steer = 100;
+        thumbs.throttle = 200;
+        thumbs.pressed = thumbs.buttons = ButtonShiftUp | ButtonPause;
+        Tick(race);
+    };
+    for (const auto& [step, throttle, steer] :
+         {std::tuple{StartStep::Grid, 0, 0}, {StartStep::Lights, 200, 0}, {StartStep::Racing, 200, 100}})
+    {
+        race.start = {.step = step};
+        race.clock = step == StartStep::Racing ? 100 : -100;
+        press();
+        EXPECT_EQ(bike.controls.throttle, throttle);
+        EXPECT_EQ(bike.controls.steer, steer);
+        EXPECT_EQ(bool(bike.controls.pressed & ButtonShiftUp), step == StartStep::Racing);
+        EXPECT_TRUE(bike.controls.pressed & ButtonPause);
+    }
+    bike.cursor.highestLap = bike.laps + 1;
+    thumbs.steer = 17;
+    thumbs.throttle = 3;
+    Tick(race, 30);
+    EXPECT_GT(bike.controls.throttle, 100) << "the computer rides on";
+}
+
+/// Laps, sectors and splits end in the tick in which the bike crosses their line.
+TEST_F(Bikes, TimesAreRightToTheTick)
+{
+    Race& race = StartRace(FindTrackByName("lemans_2004"), 3);
+    Start(race);
+    RaceBike& bike = *race.bikes[0];
+    const int sectors = int(race.track.sectors.size()) + 1;
+    int lapStart = 0, sectorEnds = 0, laps = 0;
+    uint32_t best = LapTimes::none;
+    while (!bike.HasFinished() && race.clock < 60 * 60 * 12)
+    {
+        const int sector = FindTimingSector(race.track, bike.cursor.place), lap = bike.cursor.lap;
+        Tick(race);
+        const int clock = race.clock - 1; // the tick's own
+        lapStart -= bike.isPenalised;
+        if (FindTimingSector(race.track, bike.cursor.place) != sector && bike.cursor.lap >= 1 && lap >= 1)
+        {
+            ++sectorEnds;
+            EXPECT_EQ(bike.times.lastSector % sectors, sector);
+            EXPECT_EQ(bike.times.sectorTime, uint32_t(clock - lapStart));
+        }
+        if (!bike.crossedLine)
+            continue;
+        ++laps;
+        EXPECT_EQ(bike.times.lastLapShown, uint32_t(clock - lapStart));
+        best = std::min(best, bike.times.lastLap);
+        EXPECT_EQ(bike.times.bestLap, best);
+        lapStart = clock;
+    }
+    EXPECT_EQ(laps, bike.laps);
+    EXPECT_GE(sectorEnds, laps * sectors - 1);
+    EXPECT_GT(best, 60 * 60u);
+    EXPECT_FALSE(bike.times.running);
+    const uint32_t total = bike.times.race;
+    Tick(race, 10);
+    EXPECT_EQ(bike.times.race, total) << "the time stands when the race is ridden";
+}
+
+TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)
+{
+    Race& race = StartWithPlayer(1);
+    Start(race);
+    RaceBike& bike = *race.bikes[0];
+    PlayerInputs[0].throttle = 255;
+    Tick(race, 200);
+    PlayerInputs[0].Clear();
+    for (const bool isFarAway : {false, true})
+    {
+        bike.physics->body.RequestCrash(CrashKind::Hit);
+        bike.wantsRecovery = isFarAway;
+        const int jumps = bike.jumps;
+        int ticks = 0, darkest = 0;
+        while (bike.jumps == jumps && ++ticks < 900)
+        {
+            Tick(race);
+            darkest = std::max(darkest, bike.recovery);
+        }
+        EXPECT_EQ(darkest, 255) << "nobody sees the jump";
+        EXPECT_EQ(ticks > 150, !isFarAway);
+        Tick(race, 60);
+        EXPECT_FALSE(bike.physics->body.crashed);
+        EXPECT_EQ(bike.recovery, 0);
+        EXPECT_GT(bike.pose.up.y, 0.95f);
+        EXPECT_LT(std::fabs(bike.cursor.across), 1.1f);
+        EXPECT_EQ(bike.damageTarget, isFarAway ? bike.damageTarget : 1);
+    }
+}
+
+/// Another race that takes over a bike's frame goes on in the same way; damaged frames are refused, whatever is wrong.
+TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
+{
+    std::vector<std::byte> recording(20000);
+    const auto end = [](Race& race) { return race.bikes[0]->physics->body.SaveState(); };
+    Race& race = StartRace(FindTrackByName("lemans_2004"), 1);
+    Start(race);
+    Tick(race, 900);
+    AlignedStream writer(recording);
+    WriteBikeFrame(writer, *race.bikes[0]);
+    ASSERT_FALSE(writer.Overflowed());
+    const Input controls = race.bikes[0]->controls;
+    const int clock = race.clock;
+    Tick(race, 600);
+    const GPBikeState expected = end(race);
+
+    Race& other = StartRace(FindTrackByName("lemans_2004"), 1);
+    Start(other);
+    Tick(other, 100);
+    AlignedStream reader(recording);
+    ASSERT_TRUE(ReadBikeFrame(reader, *other.bikes[0], true));
+    EXPECT_EQ(reader.Position(), writer.Position());
+    other.bikes[0]->controls = controls;
+    other.clock = clock;
+    Tick(other, 600);
+    const GPBikeState again = end(other);
+    EXPECT_EQ(std::memcmp(&expected, &again, sizeof again), 0);
+
+    for (size_t at = 0; at < writer.Position(); at += 4)
+    {
+        std::vector<std::byte> damaged = recording;
+        std::fill_n(damaged.begin() + long(at), 4, std::byte(0xFF));
+        AlignedStream stream(damaged);
+        ReadBikeFrame(stream, *other.bikes[0], true);
+        Tick(other);
+        ASSERT_TRUE(IsSound(other.bikes[0]->pose.position)) << at;
+        AlignedStream cut({recording.data(), at});
+        ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0], true)) << at;
+    }
+}
