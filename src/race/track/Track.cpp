@@ -2,10 +2,10 @@
 
 #include "core/Cheats.h"
 #include "core/Log.h"
-#include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "gamedata/RaceSettings.h"
 #include "physics/CollisionFile.h"
+#include "race/track/RecordFiles.h"
 #include "race/track/TrackCursor.h"
 
 #include <algorithm>
@@ -14,33 +14,6 @@
 constexpr int maxGrid = 26, maxSectors = 3, maxSplits = 45, maxTurnName = 59;
 constexpr float longestGap = 10; ///< metres; a longer one counts as none
 
-/// As many records as a file announces, but no more than it holds.
-template <class T>
-static std::vector<T> ReadRecords(Loader& loader, size_t count)
-{
-    if (count > size_t(loader.BytesLeft()) / sizeof(T))
-    {
-        loader.Fail();
-        return {};
-    }
-    std::vector<T> records(count);
-    loader.Read(records.data(), count * sizeof(T));
-    return records;
-}
-template <class T>
-static std::vector<T> ReadCountedRecords(Loader& loader, size_t most = SIZE_MAX)
-{
-    const size_t count = loader.ReadU32();
-    if (count > most)
-        loader.Fail();
-    return ReadRecords<T>(loader, std::min(count, most));
-}
-template <class T>
-static std::vector<T> ReadRecordFile(const std::string& path)
-{
-    Loader loader(path);
-    return ReadCountedRecords<T>(loader);
-}
 static Vector3 ReadVector(Loader& loader)
 {
     Vector3 v;

@@ -1,0 +1,23 @@
+#pragma once
+// What a riding lesson adds to its track, out of the files in "tracks/NAME/tutorial/".
+
+#include "race/lessons/EventBoxes.h"
+#include "race/track/Track.h"
+
+#include <string>
+#include <vector>
+
+struct GamelogicData
+{
+    /// Reads the files of a folder of the track, "/tutorial". One that is missing or broken ends the program with its
+    /// name. Loose objects join the world.
+    GamelogicData(const Track& track, const std::string& folder);
+    GamelogicData(const GamelogicData&) = delete;
+
+    std::vector<RoadArrow> arrows;
+    std::vector<EventBox> boxes; ///< the last one is the finish
+    std::vector<StartPoint> startPoints, endPoints;
+};
+
+/// The boxes of a file, without their arrows; none when it is broken.
+std::vector<EventBox> ReadEventBoxes(Loader& loader);
