@@ -29,6 +29,8 @@
 #include "platform/Devices.h"
 #include "platform/Process.h"
 #include "platform/Window.h"
+#include "race/lessons/Challenges.h"
+#include "race/lessons/Lessons.h"
 #include "render/Batch.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
@@ -77,6 +79,9 @@ static void LoadGameData()
     const auto trackScript = OpenScript("tracks");
     LoadTrackDatabase(*trackScript);
     InitSettings(*trackScript);
+    LoadEventBoxMessages();
+    LoadTutorials();
+    LoadChallenges();
     for (BikeGameData& bike : bikeGameData)
         bike.ResolveBikeModel();
     if (*raceSettings.track)

@@ -33,6 +33,11 @@ Race::Race(const TrackData& data) : track(MakeWorld(data))
         order.push_back(bike.get());
     LoadRiders(false);
     Reset();
+    if (const TutorialData* lesson = GetTutorial(raceSettings.tutorial);
+        raceSettings.mode == GameMode::Tutorial && lesson)
+        school = std::make_unique<TutorialManager>(*this, *lesson, raceSettings.tutorialMode);
+    if (raceSettings.mode == GameMode::Training && !bikes.empty())
+        challenge = std::make_unique<Challenge>(*this);
 }
 
 Race::~Race()
@@ -74,12 +79,17 @@ void Race::Reset()
     track.ClearSplitBests();
     SetUpComputerRiders(*this);
     ResetWorldInstances();
+    if (school && school->lesson)
+        school->lesson->Continue();
+    if (challenge)
+        challenge->Reset();
 }
 
 void Race::Advance()
 {
     ++ticks;
     raceConditions.clock = clock;
+    raceConditions.slowDown = challenge && challenge->state == Challenge::State::Succeeded;
     raceConditions.startSignal = start.step >= StartStep::Racing || start.step == StartStep::DemoLap;
     for (const auto& bike : bikes)
         bike->physics->body.ClearTickRecords();
@@ -98,6 +108,10 @@ void Race::Advance()
 void Race::Conclude()
 {
     UpdateCatchUp(*this);
+    if (challenge)
+        challenge->Update();
+    if (school)
+        school->Update();
     if (GetGameStateFlags() & Leaving)
         return;
     AdvanceClock(*this);

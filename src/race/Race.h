@@ -18,6 +18,8 @@
 #include "race/Standings.h"
 #include "race/StartSequence.h"
 #include "race/bike/RaceBike.h"
+#include "race/lessons/Challenges.h"
+#include "race/lessons/Lessons.h"
 #include "race/rider/Rider.h"
 #include "race/track/StartPlacement.h"
 #include "race/track/Track.h"
@@ -55,12 +57,13 @@ struct Race
     int ticks = 0;                                       ///< simulated so far; never jumps
     std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
 
-    int announcedLap = 1;       ///< the highest that players were told of
-    Replay replay;              ///< takes requests, names the bike to watch
-    LogoWipe wipe;              ///< hides a cut
-    bool handsOff = false;      ///< a page has the players' attention
-    bool challengeOver = false; ///< the bikes brake by themselves
+    int announcedLap = 1;  ///< the highest that players were told of
+    Replay replay;         ///< takes requests, names the bike to watch
+    LogoWipe wipe;         ///< hides a cut
+    bool handsOff = false; ///< a page has the players' attention
     ComputerRiders computerRiders;
+    std::unique_ptr<TutorialManager> school; ///< of a riding lesson
+    std::unique_ptr<Challenge> challenge;
 };
 extern BoolTweakVariable fastMode; ///< "camera/fast": time runs
 extern IntTweakVariable

@@ -74,7 +74,7 @@ bool StuntScore::IsBlocked(const RaceBike& bike)
            HasRunOutOfTime(bike) || bike.recovery > 0 || bike.wantsRecovery || bike.physics->respawning;
 }
 
-static bool IsBurnout(const GPBike& body)
+bool IsBurnout(const GPBike& body)
 {
     return body.wheels[1].spinning && body.frontBrake > 0 && body.gearbox.currentGear == 1 &&
            !body.powersliding;

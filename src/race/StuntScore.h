@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 
+class GPBike;
 class RaceBike;
 struct Race;
 
@@ -71,3 +72,6 @@ private:
 
 /// Once a tick, for every bike.
 void UpdateStuntScores(Race& race);
+
+/// The rear wheel spins while the front brake holds the bike.
+bool IsBurnout(const GPBike& bike);

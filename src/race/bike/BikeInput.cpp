@@ -54,7 +54,7 @@ void UpdateControls(RaceBike& bike)
     if (isRecorded && !bike.isLive)
         controls.Clear();
 
-    const bool brakes = raceSettings.mode == GameMode::Training && race.challengeOver;
+    const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
     if (!brakes && bike.entry.rider == BikeEntry::Rider::Computer)
         bike.computer.Ride(bike, controls);
     else if (!brakes && isPlayer && bike.HasFinished())

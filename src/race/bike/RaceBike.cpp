@@ -65,6 +65,11 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
 
 RaceBike::~RaceBike() = default;
 
+int RaceBike::RaceDistance() const
+{
+    return cursor.lap * 65536 + race.track.FromStart(cursor.place);
+}
+
 void RaceBike::Reset(bool whole)
 {
     pose = {};

@@ -39,6 +39,8 @@ public:
     bool IsReversing() const { return physics->body.gearbox.shiftRequest == ShiftRequest::Reverse; }
     /// Goes backwards because the brake is held rather than to stop.
     bool IsBrakeDominant() const;
+    /// The way since the first crossing of the start line, in 65536ths of a lap.
+    int RaceDistance() const;
     /// How far the rear tyre slides, 0 unless it does.
     float SlideValue() const { return physics->body.wheels[1].spinning ? physics->body.wheels[1].spin : 0; }
     Vector3 Side() const { return Cross(pose.up, pose.heading); } ///< to the left

@@ -18,12 +18,6 @@ static bool IsHuman(const RaceBike& bike)
     return bike.entry.rider == BikeEntry::Rider::Human || bike.entry.rider == BikeEntry::Rider::HumanNet;
 }
 
-/// The way since the start in 65536ths of a lap.
-static int RaceDistance(const RaceBike& bike)
-{
-    return bike.cursor.lap * 65536 + bike.race.track.FromStart(bike.cursor.place);
-}
-
 // Groups
 
 /// Few ride at the front and at the back, many in the middle.
@@ -143,7 +137,7 @@ std::array<int, PaceGroups::most> PaceGroups::FindMiddles(const Race& race) cons
         left[size_t(i)] = (groups[size_t(i)].members + 1) / 2;
     for (const RaceBike* bike : race.order)
         if (const auto group = size_t(bike->computer.group); IsComputer(*bike) && --left[group] == 0)
-            middles[group] = RaceDistance(*bike);
+            middles[group] = bike->RaceDistance();
     return middles;
 }
 
@@ -189,7 +183,7 @@ void PaceGroups::Update(Race& race) const
             continue;
         const float share = count > 1 ? float(i) / float(count - 1) : 0;
         plan.person = people[size_t(share * float(peopleCount - 1) + 0.5f)];
-        const int lead = middles[size_t(i)] - RaceDistance(*plan.person);
+        const int lead = middles[size_t(i)] - plan.person->RaceDistance();
         if (isGentle && lead > 0)
             plan.acceleration *=
                 1 - 0.5f * (lead < settings.accelerationLead ? float(lead) / settings.accelerationLead : 1);
@@ -204,7 +198,7 @@ void PaceGroups::Update(Race& race) const
         const PaceGroup& group = groups[size_t(bike.computer.group)];
         const Plan& plan = plans[size_t(bike.computer.group)];
         const float behind = bike.cursor.LapsTo(race.track, plan.target) * race.track.length;
-        const float lead = plan.person ? float(RaceDistance(bike) - RaceDistance(*plan.person)) : 0;
+        const float lead = plan.person ? float(bike.RaceDistance() - plan.person->RaceDistance()) : 0;
 
         float speed = group.speed, acceleration = plan.acceleration;
         if (behind >= 5)

@@ -27,7 +27,7 @@ static void StartRiding(RaceBike& bike)
     body.previousLinearVelocity = body.linearVelocity;
 }
 
-static void PlaceBike(RaceBike& bike, const StartPoint& start, bool riding = false)
+void PlaceBike(RaceBike& bike, const StartPoint& start, bool riding)
 {
     bike.pose.position = start.position;
     bike.pose.heading = start.direction;

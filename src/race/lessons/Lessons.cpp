@@ -1,0 +1,509 @@
+#include "race/lessons/Lessons.h"
+
+#include "core/Cheats.h"
+#include "core/GameState.h"
+#include "core/Language.h"
+#include "core/Log.h"
+#include "core/Records.h"
+#include "files/DataFiles.h"
+#include "gamedata/PlayerProfile.h"
+#include "gamedata/RaceSettings.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+
+#include <algorithm>
+
+struct LessonSettings
+{
+    struct ///< for trying a lesson out
+    {
+        BoolTweakVariable time{"tutorial/override/time", false};
+        BoolTweakVariable racingLine{"tutorial/override/racing_line", true};
+        BoolTweakVariable preview{"tutorial/override/preview_race", false};
+        BoolTweakVariable goesOn{"tutorial/override/dont_finish_race", false};
+    } ignore;
+    IntTweakVariable fade{"tutorial/message/message_alpha_fade_speed", 6, 0, 255};
+    IntTweakVariable hold{"tutorial/message/message_hold_time", 60, 0, 600}; ///< ticks
+    BoolTweakVariable recordGhost{"tutorial/ghost/record", false};
+
+    struct ///< read by nothing any more, but settings files may name them
+    {
+        FloatTweakVariable delay{"tutorial/delay_after_preview_race", 2, 0, 10};
+        FloatTweakVariable displayTime{"tutorial/message/display_time", 3, 0, 10};
+        BoolTweakVariable ghost{"tutorial/override/ghost", false};
+        BoolTweakVariable finishRace{"tutorial/override/finish_race", false};
+        FloatTweakVariable moreThrottle{"tutorial/message/warning_distance_more_throttle", 3, 0, 10};
+        FloatTweakVariable lessThrottle{"tutorial/message/warning_distance_less_throttle", 3, 0, 10};
+        FloatTweakVariable stayOnLine{"tutorial/message/warning_stay_on_racing_line", 3, 0, 10};
+        FloatTweakVariable stayOnTrack{"tutorial/message/warning_stay_on_track", 3, 0, 10};
+        BoolTweakVariable ghostClamp{"tutorial/ghost/clamp", true};
+        BoolTweakVariable debug{"tutorial/debug", false};
+    } retired;
+};
+static LessonSettings lessonSettings;
+
+constexpr TextId textTimeUp = 1156, textOffLine = 1157, textNoSlide = 1158, textNotStopped = 1159,
+                 textPassed = 1160;
+constexpr TextId textOfWarning[] = {1149, 1150, 1151, 1152, 1153, 1148, 1154};
+
+// The lessons of the script
+
+static constexpr size_t mostTutorials = 8;
+static std::vector<TutorialData> tutorials;
+
+void LoadTutorials()
+{
+    using Aids = TutorialData::Aids;
+    static const ConceptList<TutorialData> fields =
+        ConceptList<TutorialData>()
+            .Add("position", &TutorialData::position)
+            .Add("tutorial_name", &TutorialData::tutorialName)
+            .Add("track_name", &TutorialData::trackName)
+            .Add("rider_name", &TutorialData::riderName)
+            .Add("difficulty", &TutorialData::difficulty)
+            .Add("sim_handling", &TutorialData::simHandling)
+            .Add("attempts", &TutorialData::attempts)
+            .Add("weather", &TutorialData::weather)
+            .Add("ghost_distance", &TutorialData::ghostDistance)
+            .Add("racing_line_distance", &TutorialData::racingLineDistance)
+            .Add("speed_limit", &TutorialData::speedLimit)
+            .Add("time_limit", &TutorialData::timeLimit)
+            .Add("offline_limit", &TutorialData::offlineLimit)
+            .Add("brake_box_limit", &TutorialData::brakeBoxLimit)
+            .Add("name", &TutorialData::name)
+            .Add("desc", &TutorialData::task)
+            .Add("notes", &TutorialData::notes);
+    static const ConceptList<Aids> aids = ConceptList<Aids>()
+                                              .Add("brake", &Aids::brake)
+                                              .Add("throttle", &Aids::throttle)
+                                              .Add("tilt", &Aids::tilt)
+                                              .Add("gear", &Aids::gear)
+                                              .Add("ghost_speed_limit", &Aids::ghostSpeedLimit)
+                                              .Add("script_speed_limit", &Aids::scriptSpeedLimit)
+                                              .Add("ghost", &Aids::ghost)
+                                              .Add("notes", &Aids::notes)
+                                              .Add("racingline", &Aids::racingLine);
+    tutorials.clear();
+    tutorials.reserve(mostTutorials); // settings may share the records' storage
+    const auto script = OpenScript("tutorials");
+    script->PushKey("tutorials");
+    script->NextEntry(
+        [](const Scripting::LuaObject& key, const Scripting::LuaObject& value)
+        {
+            if (tutorials.size() == mostTutorials)
+                return 0;
+            TutorialData& tutorial = tutorials.emplace_back();
+            fields.ReadAll(value, tutorial, ("tutorials/" + key.GetString()).c_str());
+            aids.ReadAll(value.GetField("driving_aids"), tutorial.aids);
+            --tutorial.position; // the script counts from 1
+            return 0;
+        });
+    script->Pop();
+}
+
+const TutorialData* GetTutorial(int number)
+{
+    std::vector<const TutorialData*> order;
+    for (const TutorialData& tutorial : tutorials)
+        order.push_back(&tutorial);
+    std::stable_sort(order.begin(), order.end(), [](auto a, auto b) { return a->position < b->position; });
+    return number >= 0 && number < int(order.size()) ? order[size_t(number)] : nullptr;
+}
+
+// What all lessons have in common
+
+static RaceBike* FindBike(const Race& race, BikeEntry::Rider kind)
+{
+    for (const auto& bike : race.bikes)
+        if (bike->entry.rider == kind)
+            return bike.get();
+    return nullptr;
+}
+
+Tutorial::Tutorial(Race& race, const GamelogicData& world, const TutorialData& data, int mode)
+    : data(data),
+      phase(mode == 0   ? Phase::Lesson
+            : mode == 1 ? Phase::Preview
+                        : Phase::Watching),
+      race(race),
+      world(world),
+      rider(*FindBike(race, BikeEntry::Rider::Human)),
+      guide(*FindBike(race, BikeEntry::Rider::Ghost))
+{
+}
+
+void Tutorial::Restart()
+{
+    state = State::WaitingForStart;
+    result = Result::None;
+    resultText = NoText;
+    timer = {};
+    warningAlpha = warningHold = 0;
+    warningRaised = false;
+    ForgetRide();
+    UpdateGuides();
+}
+
+/// Both bikes stand at the start; who has nothing to do in this phase stays there.
+void Tutorial::UpdateGuides()
+{
+    for (RaceBike* const bike : {&rider, &guide})
+    {
+        PlaceBike(*bike, world.startPoints[0]);
+        bike->StopLoopingSounds();
+        bike->restartPoint = world.startPoints[0].position;
+        bike->held = bike->skipped = false;
+    }
+    if (phase == Phase::Handover)
+        guide.held = true;
+    else if (phase == Phase::Demonstration)
+    {
+        rider.held = rider.skipped = true;
+        guide.held = guide.skipped = lessonSettings.ignore.preview;
+    }
+}
+
+void Tutorial::StepPhase()
+{
+    switch (phase)
+    {
+    case Phase::Watching:
+        break;
+    case Phase::Preview:
+        AddGameStateFlags(Leaving | Restarting);
+        break;
+    case Phase::Handover:
+        phase = Phase::Demonstration;
+        break;
+    case Phase::Demonstration:
+        phase = Phase::Preview;
+        AddGameStateFlags(Leaving);
+        break;
+    case Phase::Lesson:
+        race.start.request = StartStep::Lights;
+        SkipToLights(race);
+        break;
+    }
+}
+
+void Tutorial::Continue()
+{
+    if (phase == Phase::Preview)
+        phase = Phase::Demonstration;
+    else if (phase == Phase::Demonstration)
+        phase = Phase::Lesson;
+    Restart();
+}
+
+void Tutorial::Tick()
+{
+    if (phase < Phase::Handover)
+        return;
+    if (timer.running)
+        timer.elapsed += 1.0f / 60;
+    if (state == State::Demonstrating)
+        CheckGhostEnd();
+    else if (state == State::Checking)
+        Evaluate();
+    else if (state == State::WaitingForStart && race.start.step == StartStep::Racing)
+    {
+        state = phase == Phase::Lesson ? State::Checking : State::Demonstrating;
+        timer = {.running = true, .limit = float(data.timeLimit)};
+    }
+}
+
+/// The player's turn comes as soon as the guide has nothing more to show.
+void Tutorial::CheckGhostEnd()
+{
+    if (!guide.isLive)
+        AddGameStateFlags(Leaving | Restarting | FadingOut);
+}
+
+void Tutorial::Evaluate()
+{
+    UpdateWarning();
+    if (result == Result::None && timer.elapsed > timer.limit && !lessonSettings.ignore.time)
+        Fail(textTimeUp);
+    if (result == Result::None)
+        Judge();
+    if (result != Result::None)
+        state = State::ResultPending;
+}
+
+void Tutorial::UpdateWarning()
+{
+    warningHold = warningRaised ? int(lessonSettings.hold) : std::max(warningHold - 1, 0);
+    warningRaised = false;
+    if (result != Result::None)
+        warningHold = warningAlpha = 0;
+    else
+        warningAlpha = std::clamp(
+            warningAlpha + (warningHold > 0 ? +lessonSettings.fade : -lessonSettings.fade), 0, 255);
+}
+
+void Tutorial::Warn(Warning kind)
+{
+    warning = kind;
+    warningRaised = true;
+}
+
+TextId Tutorial::GetWarningText() const
+{
+    return textOfWarning[int(warning)];
+}
+
+void Tutorial::Fail(TextId reason)
+{
+    result = Result::Failed;
+    resultText = reason;
+    PlaySound(Sample::WorseLap);
+}
+
+void Tutorial::Pass()
+{
+    if (lessonSettings.ignore.goesOn)
+        return;
+    result = Result::Passed;
+    resultText = textPassed;
+    PlaySound(Sample::BetterLap);
+    int32_t& reached = GetPlayerProfile(std::max(rider.data.LocalPlayer(), 0)).record.tutorial;
+    reached = std::max(reached, raceSettings.tutorial + 1);
+}
+
+/// Warns who is about to leave the line.
+bool Tutorial::IsOnLine()
+{
+    if (lessonSettings.ignore.racingLine)
+        return true;
+    const float limit = float(data.racingLineDistance);
+    const float distance = Vec3Length(rider.pose.position - rider.cursor.linePosition);
+    if (distance > limit / 2 && distance < limit)
+        Warn(Warning::StayOnLine);
+    return distance <= limit;
+}
+
+/// Inside the last box, riding the way the road goes.
+bool Tutorial::IsAtFinish() const
+{
+    const EventBox& finish = world.boxes.back();
+    const bool isForward = Dot(rider.pose.heading, finish.shape.axis) > 0;
+    return finish.Contains(rider.pose.position) && isForward != initCheats[Cheat::ReverseTrack];
+}
+
+// The kinds
+
+namespace
+{
+struct TutorialThrottle : Tutorial
+{
+    using Tutorial::Tutorial;
+    void Judge() override
+    {
+        if (IsAtFinish())
+            Pass();
+    }
+};
+
+struct TutorialSinglelap : Tutorial
+{
+    using Tutorial::Tutorial;
+    void Judge() override
+    {
+        if (rider.cursor.lap > 1)
+            Pass();
+    }
+};
+
+/// Chicane, hairpin and racing line: never off the line.
+struct TutorialRacingline : Tutorial
+{
+    using Tutorial::Tutorial;
+    void Judge() override
+    {
+        if (!IsOnLine())
+            Fail(textOffLine);
+        else if (IsAtFinish())
+            Pass();
+    }
+};
+
+/// Off the line now and then.
+struct TutorialCornering : Tutorial
+{
+    using Tutorial::Tutorial;
+    void ForgetRide() override
+    {
+        timesOff = 0;
+        wasOnLine = true;
+    }
+    void Judge() override
+    {
+        const bool isOnLine = IsOnLine();
+        if (isOnLine && IsAtFinish())
+            JudgeFinish();
+        else if (!isOnLine && wasOnLine)
+        {
+            if (timesOff >= data.offlineLimit)
+                Fail(textOffLine);
+            else
+                PlaySound(Sample::Refused);
+            ++timesOff;
+        }
+        wasOnLine = isOnLine;
+    }
+    virtual void JudgeFinish() { Pass(); }
+
+    int timesOff = 0;
+    bool wasOnLine = true;
+};
+
+struct TutorialPowerslides : TutorialCornering
+{
+    using TutorialCornering::TutorialCornering;
+    void ForgetRide() override
+    {
+        TutorialCornering::ForgetRide();
+        hasSlid = isSliding = false;
+    }
+    void Judge() override
+    {
+        const bool slides = rider.SlideValue() != 0 && !rider.physics->body.crashed;
+        if (slides && !isSliding)
+        {
+            PlaySound(Sample::StepDone);
+            Warn(Warning::GoodSlide);
+        }
+        hasSlid |= slides;
+        isSliding = slides;
+        TutorialCornering::Judge();
+    }
+    void JudgeFinish() override
+    {
+        if (hasSlid)
+            Pass();
+        else
+            Fail(textNoSlide);
+    }
+
+    bool hasSlid = false, isSliding = false;
+};
+
+/// To a standstill, in one box after the other.
+struct TutorialBraking : Tutorial
+{
+    using Tutorial::Tutorial;
+    void ForgetRide() override
+    {
+        stops = 0;
+        isCrossing = false;
+        box = Find([](const EventBox& candidate) { return candidate.before == 0; });
+    }
+    void Judge() override
+    {
+        constexpr float standing = 0.5f; // metres a second
+        if (!box)
+            return;
+        if (!box->Contains(rider.pose.position))
+        {
+            if (isCrossing)
+                Fail(textNotStopped);
+            return;
+        }
+        isCrossing = rider.physics->body.speed >= standing;
+        if (isCrossing)
+            Warn(Warning::StopInBox);
+        else if (stops < data.brakeBoxLimit)
+        {
+            ++stops;
+            PlaySound(Sample::StepDone);
+            Warn(Warning::GoodStop);
+            const uint32_t next = box->next;
+            box = Find([next](const EventBox& candidate) { return candidate.id == next; });
+            if (stops == data.brakeBoxLimit || !box)
+                Pass();
+        }
+    }
+
+    template <class Condition>
+    const EventBox* Find(Condition isWanted) const
+    {
+        for (const EventBox& candidate : world.boxes)
+            if (candidate.kind == EventBox::Kind::Brake && isWanted(candidate))
+                return &candidate;
+        return nullptr;
+    }
+
+    int stops = 0;
+    bool isCrossing = false;
+    const EventBox* box = nullptr; ///< the next one
+};
+}
+
+template <class Kind>
+static std::unique_ptr<Tutorial> Make(Race& race, const GamelogicData& world, const TutorialData& data,
+                                      int mode)
+{
+    return std::make_unique<Kind>(race, world, data, mode);
+}
+
+static constexpr struct
+{
+    const char* name;
+    decltype(&Make<TutorialThrottle>) make;
+} kinds[] = {
+    {"throttle", Make<TutorialThrottle>},      {"braking", Make<TutorialBraking>},
+    {"cornering", Make<TutorialCornering>},    {"hairpin", Make<TutorialRacingline>},
+    {"chicane", Make<TutorialRacingline>},     {"racingline", Make<TutorialRacingline>},
+    {"powerslide", Make<TutorialPowerslides>}, {"singlelap", Make<TutorialSinglelap>},
+};
+
+// The manager
+
+TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
+    : world(race.track, "/tutorial"), narration(std::string(data.tutorialName) + GetLanguageName())
+{
+    if (world.startPoints.empty() || world.boxes.empty() || !FindBike(race, BikeEntry::Rider::Human) ||
+        !FindBike(race, BikeEntry::Rider::Ghost))
+    {
+        LogPrintf("The lesson %s lacks a start, a box, its rider or its guide\n", data.tutorialName);
+        return;
+    }
+    for (const auto& kind : kinds)
+        if (std::string_view(kind.name) == data.tutorialName.Text())
+            lesson = kind.make(race, world, data, mode);
+    if (lesson)
+        lesson->Restart();
+}
+
+TutorialManager::~TutorialManager()
+{
+    if (IsStreamPlaying(StreamKind::Speech))
+        StopStream(StreamKind::Speech);
+}
+
+/// Throttle closed, brakes on.
+static void Hold(GPBike& bike)
+{
+    bike.throttleTarget = bike.throttle = 0;
+    bike.brakeTarget = bike.brake = 1;
+    bike.frontBrakeTarget = bike.frontBrake = 0.6f;
+    bike.backBrakeTarget = bike.backBrake = 1;
+}
+
+void TutorialManager::Update()
+{
+    if (!lesson)
+        return;
+    const Vector3& rider = lesson->GetRider().pose.position;
+    if (lesson->phase == Tutorial::Phase::Lesson && lesson->result == Tutorial::Result::None)
+        for (const EventBox& box : world.boxes)
+            if (box.kind == EventBox::Kind::Fail && box.Contains(rider) &&
+                lesson->result == Tutorial::Result::None)
+                lesson->Fail(NoText);
+    if (lesson->result == Tutorial::Result::None)
+        for (EventBox& box : world.boxes)
+            box.Update(rider);
+    else
+        Hold(lesson->GetRider().physics->body);
+    lesson->Tick();
+}
