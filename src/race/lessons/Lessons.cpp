@@ -24,7 +24,6 @@ struct LessonSettings
     } ignore;
     IntTweakVariable fade{"tutorial/message/message_alpha_fade_speed", 6, 0, 255};
     IntTweakVariable hold{"tutorial/message/message_hold_time", 60, 0, 600}; ///< ticks
-    BoolTweakVariable recordGhost{"tutorial/ghost/record", false};
 
     struct ///< read by nothing any more, but settings files may name them
     {
