@@ -25,7 +25,8 @@ struct BikeHandling
     // Body
 
     float centreY = 0, centreZ = 0; ///< of mass, from the bike's reference point on the ground
-    float length = 0;               ///< room that a placed bike needs
+    float sag = 0;    ///< by which its own weight presses the standing bike's springs in, metres
+    float length = 0; ///< room that a placed bike needs
 
     float gravScale = 1, airGravScale = 1; ///< of gravity, with and without ground contact
     float airResistance = 0;

@@ -11,9 +11,10 @@
 
 #include <numbers>
 
+/// From the pose's position. A bike that stands on its springs has it on the ground.
 static Vector3 CentreOfMass(const BikeHandling& handling, const Vector3& up, const Vector3& heading)
 {
-    return up * handling.centreY + heading * handling.centreZ;
+    return up * (handling.centreY - handling.sag) + heading * handling.centreZ;
 }
 
 void TeleportBikeBody(BikePhysics& bike)
@@ -117,7 +118,8 @@ void PlaceBikeOnGround(BikePhysics& bike)
 
     pose.heading = Vec3Normalise(front - back);
     const Vector3 side = Vec3Normalise(Cross({0, 1, 0}, pose.heading));
-    const Vector3 centre = (front + back) * 0.5f + body.rotation.row[1] * body.handling.centreY;
+    const Vector3 centre =
+        (front + back) * 0.5f + body.rotation.row[1] * (body.handling.centreY - body.handling.sag);
     pose.up = Cross(pose.heading, side);
     pose.position = centre - CentreOfMass(body.handling, pose.up, pose.heading);
     const Matrix3 frame{{side, pose.up, pose.heading}};
@@ -200,7 +202,7 @@ static void Pitch(BikePhysics& bike)
     }
 
     const Matrix3 back = RotationFromAxisAngle({1, 0, 0}, body.crashed ? 0 : -bike.pitch);
-    const Vector3 centre{0, body.handling.centreY, body.handling.centreZ};
+    const Vector3 centre = CentreOfMass(body.handling, {0, 1, 0}, {0, 0, 1});
     for (int i = 0; i < 2; ++i)
     {
         const GPBikeWheel& wheel = body.wheels[i];

@@ -2,6 +2,7 @@
 // which one bike rides.
 
 #include "core/SettingsLines.h"
+#include "physics/Physics.h"
 #include "physics/RaceConditions.h"
 #include "physics/bike/BikeMaths.h"
 #include "physics/bike/BikeModelTweaks.h"
@@ -174,6 +175,12 @@ static void SetUpWheels(GPBike& bike)
         wheel.lockRate = from.lockRate;
         wheel.Reset();
     }
+    // Both struts carry their share of the weight; the pose takes what they give on average.
+    const float front = bike.wheels[0].offset.z, rear = bike.wheels[1].offset.z, base = front - rear;
+    const float load = bike.mass * -gravity.y;
+    const float frontSag = Ratio(load * -rear, base * bike.wheels[0].stiffness);
+    const float rearSag = Ratio(load * front, base * bike.wheels[1].stiffness);
+    bike.handling.sag = std::clamp((frontSag + rearSag) / 2, 0.0f, 0.1f);
     bike.handling.wheelbase = bikeModel.wheels.wheelbase * bikeModel.setup.wheelbase.At(entry.rakeTrail);
 }
 
