@@ -46,6 +46,7 @@
 #include "ui/LoadingPicture.h"
 #include "ui/Look.h"
 #include "ui/Sprites.h"
+#include "view/effects/FilmGrain.h"
 
 #include <algorithm>
 #include <cstring>
@@ -117,6 +118,7 @@ static void StartGraphics()
     LoadCheatTextures();
     CreateSharedTargets();
     CreatePostEffectTargets();
+    FilmGrainEffect::Instance().LoadTextures();
 }
 
 /// The last button changes nothing, so it is the one that is chosen.

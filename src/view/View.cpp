@@ -9,9 +9,17 @@
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
 #include "view/cameras/PlayerViews.h"
+#include "view/effects/FilmGrain.h"
+#include "view/effects/LensDroplets.h"
+#include "view/effects/Lightning.h"
+#include "view/effects/Particles.h"
+#include "view/effects/RaceSources.h"
 #include "view/effects/RoadMirror.h"
+#include "view/effects/SkidMarks.h"
+#include "view/effects/SunFlare.h"
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
+#include "view/effects/WaterTrails.h"
 #include "view/track/TrackDrawing.h"
 
 static TrackModel* track;
@@ -21,20 +29,34 @@ void LoadView()
     FxAmortizer::Instance().Reset();
     track = NewInScope<TrackModel>(race->track, Weather(raceSettings.weather));
     LoadReflectionTextures();
+    LoadSunTextures();
+    LoadSkidMarks();
+    LoadParticleTextures();
+    LoadWaterTrails();
+    StartLightning(race->track.data.index);
     LoadBikeModels();
     CreateRaceCameras();
-    ResetViews();
+    LoadDroplets();
+    ResetView();
 }
 
 void ResetView()
 {
+    ResetEffectSources();
+    ResetSkidMarks();
     ResetViews();
 }
 
 void UpdateView()
 {
+    const EffectSources& sources = GatherEffectSources();
+    UpdateSkidMarks(sources);
+    UpdateWaterTrails(sources);
+    UpdateLightning(sources.track, sources.clock);
+    UpdateParticles(sources);
     ChooseViews();
     UpdateCameras(false);
+    UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
 }
 
@@ -70,6 +92,7 @@ static void DrawMirroredInWater()
 void DrawView(Camera& camera)
 {
     camera.ApplyView();
+    FilmGrainEffect::Instance().Update(camera, race->clock);
     BlurRoad(camera);
     CullTrackSectors(*track, camera);
     SetTrackLights(GetTrackLightPosition(race->track));
@@ -78,10 +101,20 @@ void DrawView(Camera& camera)
     DrawTrackOpaque(*track, camera);
     DrawTrackRoad(*track, camera, DrawRoadMirror(camera));
     WaterEffect::Instance().Update(camera, float(race->ticks) / 60, DrawMirroredInWater);
+    DrawWaterTrails(GetEffectSources());
     DrawTrackSecondLayers(*track, camera);
+    DrawSkidMarks(camera);
     DrawBikes(camera);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);
+    DrawParticles(camera);
+    MeasureSun(camera, race->track.sun);
+    CopyPictureForDrops(camera);
 }
 
-void DrawLens(Camera& /*camera*/) {}
+void DrawLens(Camera& camera)
+{
+    SetViewportRect(camera.viewport.x, camera.viewport.y, camera.viewport.width, camera.viewport.height);
+    DrawDroplets(camera);
+    DrawSunFlare(camera);
+}

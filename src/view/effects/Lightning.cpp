@@ -4,11 +4,10 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/Tracks.h"
 #include "render/SceneSettings.h"
+#include "sound/Voices.h"
 #include "view/effects/EffectSources.h"
 
 #include <algorithm>
-
-void (*ThunderHook)(int left, int right) = nullptr;
 
 struct Storm
 {
@@ -36,6 +35,13 @@ static void Flash(uint64_t& chance)
     }
 }
 
+/// One of three claps on either side.
+static void Thunder(uint64_t& chance)
+{
+    for (const VoiceGains& side : {VoiceGains{.left = 1}, VoiceGains{.right = 1}})
+        StartVoice(Sample(int(Sample::Thunder) + NextRandom(chance) % 3), {.gains = side, .once = true});
+}
+
 void UpdateLightning(int track, int clock)
 {
     if (!storm.isActive)
@@ -54,11 +60,8 @@ void UpdateLightning(int track, int clock)
         storm.hasThunder = false;
     }
     storm.brightness = std::max(storm.brightness - settings.fade, 0);
-    if (storm.ticksToThunder > 0 && --storm.ticksToThunder == 0 && ThunderHook)
-    {
-        const int left = 18 + NextRandom(chance) % 3;
-        ThunderHook(left, 18 + NextRandom(chance) % 3);
-    }
+    if (storm.ticksToThunder > 0 && --storm.ticksToThunder == 0)
+        Thunder(chance);
 }
 
 int GetLightningBrightness(const Camera& camera)

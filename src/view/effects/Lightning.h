@@ -4,9 +4,6 @@
 
 #include "view/cameras/Camera.h"
 
-/// Called when it thunders, with the number of a sample of the wave bank for the left and one for the right.
-extern void (*ThunderHook)(int left, int right);
-
 /// With the race: only some tracks have storms, and only in the rain.
 void StartLightning(int track);
 void UpdateLightning(int track, int clock);
