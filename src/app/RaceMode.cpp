@@ -132,13 +132,14 @@ static void DrawRace()
 
 const MainMode raceFunctions{SetUpRace, UpdateRace, DrawRace, InRace};
 
-/// A guest's quick race, with the choices that a new profile has.
+/// A guest's quick race, with the choices that a new profile has, but for the weather and track of the settings.
 void EnterFirstRace()
 {
     PlayerProfile& guest = GetPlayerProfile(0);
     guest.signedIn = true;
     if (*raceSettings.track)
         guest.record.quickRace.Track() = raceSetup.track;
+    guest.record.quickRace.weatherGP = int(Weather(raceSettings.weather));
     SetUpQuickRace(guest);
     EnterLoadingState(raceMode);
 }
