@@ -82,7 +82,7 @@ static void UpdateRace()
         if (!Tick())
             return;
     raceFade.Update();
-    UpdateRaceSounds();
+    UpdateRaceSounds(raceFade.Brightness());
     UpdateScreens();
 }
 

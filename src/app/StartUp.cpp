@@ -168,7 +168,7 @@ void InitGame(const std::string& programFolder)
     StartGraphics();
     OpenInput();
     StartSound();
-    SkipSong = EndSong;
+    SkipSongHook = EndSong;
     LoadInterface();
 
     // From here on memory belongs to the running mode and goes with it.

@@ -9,7 +9,7 @@
 
 using namespace platform;
 
-void (*SkipSong)() = nullptr;
+void (*SkipSongHook)() = nullptr;
 
 static FloatTweakVariable frontendTriggerValue{"PCControl/frontend_trigger_value", 0.5f, 0.0f, 1.0f};
 
@@ -82,8 +82,8 @@ void HardwareDevice::AddActions(const DeviceState& state, RiderInput& input)
         input.buttons |= ButtonView;
     if (isHeld(Action::GlanceBack))
         input.buttons |= ButtonGlanceBack;
-    if (isPressed(Action::SkipSong) && SkipSong)
-        SkipSong();
+    if (isPressed(Action::SkipSong) && SkipSongHook)
+        SkipSongHook();
 }
 
 // Menus

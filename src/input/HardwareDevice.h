@@ -35,4 +35,4 @@ private:
 void MergeInput(RiderInput& to, const RiderInput& from);
 
 /// Ends the song that is playing, if one is. Filled by src/sound/.
-extern void (*SkipSong)();
+extern void (*SkipSongHook)();

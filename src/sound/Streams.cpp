@@ -332,6 +332,15 @@ bool IsStreamPlaying(StreamKind kind)
     return StreamsAreOn() && PlayerOf(kind).kind != StreamKind::None;
 }
 
+void StartMenuMusic()
+{
+    constexpr int everywhere = 2; // players want their own music in the menus too
+    if (settings.shuffleMode == everywhere)
+        StartStream(StreamKind::Soundtrack);
+    else
+        StartStream(StreamKind::Music, "frontend");
+}
+
 void StartRaceMusic(int track)
 {
     if (settings.musicMode == SettingsRecord::RandomGameTrack)

@@ -25,6 +25,8 @@ void StopStream(StreamKind kind);
 void EndSong();
 /// Whether anything plays on that kind's player, heard or not.
 bool IsStreamPlaying(StreamKind kind);
+/// The music that players have chosen for the menus.
+void StartMenuMusic();
 /// The music that players have chosen for races, or this track's own.
 void StartRaceMusic(int track);
 

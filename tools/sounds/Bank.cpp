@@ -47,12 +47,24 @@ static constexpr std::array sampleNames = {
 static_assert(sampleNames.size() == 88);
 constexpr size_t poolSize = 0xC00000; ///< bytes that the game has for all samples
 
+/// Takes away what no ear hears and no loudspeaker follows: struck things begin with a push to one side.
+static void CentreWave(Wave& wave, float rate)
+{
+    Smoother slow;
+    slow.Tune(15, rate);
+    for (float& value : wave)
+        value -= slow.Step(value);
+}
+
 static BankSample Store(std::span<Wave> channels, uint32_t rate, bool loops)
 {
     BankSample sample{{}, uint32_t(channels.size()), rate};
     if (!loops)
         for (Wave& wave : channels)
+        {
+            CentreWave(wave, float(rate));
             FadeEnds(wave, float(rate), 0, 0.008f);
+        }
     for (size_t i = 0; i < channels[0].size(); ++i)
         for (const Wave& wave : channels)
             sample.values.push_back(int16_t(std::lround(std::clamp(wave[i], -1.0f, 1.0f) * 32767)));

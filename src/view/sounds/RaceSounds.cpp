@@ -1,15 +1,23 @@
 #include "view/sounds/RaceSounds.h"
 
 #include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "race/Race.h"
 #include "ui/Screen.h"
+#include "view/cameras/Camera.h"
 #include "view/sounds/Engines.h"
 #include "view/sounds/Surroundings.h"
 
 #include <algorithm>
 
+static FloatTweakVariable musicAfterFall{"sound/stream/fade/on_crash", 0.0f, 0.0f, 1.0f};
+static FloatTweakVariable musicReturn{"sound/stream/fade/recover_rate", 0.03f, 0.0f, 1.0f}; ///< a step
+
 static int lastClock = 0;
 static int silentTicks = 0; ///< left after a break
+static bool hasMusic = false;
+static float musicPresence = 1; ///< a fall interrupts it
 
 /// Pages and pauses make the race stand still.
 static bool RaceStands()
@@ -36,7 +44,8 @@ void LoadRaceSounds()
     ResetRaceSounds();
 }
 
-void ResetRaceSounds()
+/// Nothing of what sounds now fits any more.
+static void BreakOff()
 {
     constexpr int breakTicks = 3; // bikes may still be on their way to their places
     StopSounds(RaceSounds);
@@ -46,12 +55,45 @@ void ResetRaceSounds()
     silentTicks = breakTicks;
 }
 
-void UpdateRaceSounds()
+void ResetRaceSounds()
 {
+    BreakOff();
+    hasMusic = false;
+    musicPresence = 1;
+    if (raceSettings.mode != GameMode::Training)
+        StopAllStreams();
+}
+
+static void UpdateMusic()
+{
+    const bool waits = race->clock < 0 || (raceSettings.mode == GameMode::Tutorial && race->clock == 0);
+    if (waits || hasMusic || IsStreamPlaying(StreamKind::Music))
+        return;
+    StartRaceMusic(raceSetup.track);
+    hasMusic = true;
+}
+
+static void UpdateFaders(float brightness)
+{
+    const uint32_t flags = GetGameStateFlags();
+    const bool isOver = (flags & PlayersFinished) && !(flags & ShowingReplay);
+    soundFaders.effects = brightness * (isOver ? 0.75f : 1);
+    soundFaders.speech = soundFaders.effects;
+    soundFaders.music = soundFaders.effects * musicPresence;
+    musicPresence = std::min(musicPresence + musicReturn, 1.0f);
+    const RaceBike* const bike = cameras.size() == 1 ? cameras.front().target : nullptr;
+    if (bike && bike->pose.crashTimer > 0 && bike->recovery == 0)
+        musicPresence = musicAfterFall;
+}
+
+void UpdateRaceSounds(float brightness)
+{
+    UpdateMusic();
+    UpdateFaders(brightness);
     const int clock = race->clock;
     if (clock < lastClock ||
         clock > std::max(lastClock + 2, 0)) // a replay has jumped, or the race begins anew
-        ResetRaceSounds();
+        BreakOff();
     lastClock = clock;
     if (silentTicks > 0)
         --silentTicks;

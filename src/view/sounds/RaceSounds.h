@@ -5,9 +5,10 @@
 
 /// With the race.
 void LoadRaceSounds();
+/// With each start of it. Music begins again with the signal.
 void ResetRaceSounds();
-/// Once a step, also while the race stands.
-void UpdateRaceSounds();
+/// Once a step, also while the race stands. What is heard fades with the picture, whose brightness is 0 to 1.
+void UpdateRaceSounds(float brightness);
 
 /// For UpdateSound: pages and pauses silence the race, and some of them the music.
 SoundScene WhatIsHeard();
