@@ -61,7 +61,7 @@ static bool Tick()
 {
     if (!ControlRace())
         return false;
-    race->replay.Obey();
+    race->replay.Obey(*race);
     if (GetGameStateFlags() & Paused)
     {
         UpdateCameras(true);

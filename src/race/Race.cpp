@@ -1,5 +1,6 @@
 #include "race/Race.h"
 
+#include "core/Cheats.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "physics/Instances.h"
@@ -16,6 +17,8 @@ Race* race;
 
 static const TrackData& MakeWorld(const TrackData& data)
 {
+    raceConditions = {.extremeClass = data.type == GameType::Extreme,
+                      .legendaryRiders = raceSettings.aiDifficulty == AIDifficulty::Legend};
     InitPhysicsWorld();
     return data;
 }
@@ -83,6 +86,7 @@ void Race::Reset()
         school->lesson->Continue();
     if (challenge)
         challenge->Reset();
+    replay.Reset(*this);
 }
 
 void Race::Advance()
@@ -90,6 +94,8 @@ void Race::Advance()
     ++ticks;
     raceConditions.clock = clock;
     raceConditions.slowDown = challenge && challenge->state == Challenge::State::Succeeded;
+    raceConditions.noCollisions = raceSettings.noCollisions;
+    raceConditions.turbo = renderCheats[Cheat::Turbo];
     raceConditions.startSignal = start.step >= StartStep::Racing || start.step == StartStep::DemoLap;
     for (const auto& bike : bikes)
         bike->physics->body.ClearTickRecords();
@@ -116,4 +122,5 @@ void Race::Conclude()
         return;
     AdvanceClock(*this);
     UpdateStart(*this);
+    replay.Record(*this);
 }

@@ -40,6 +40,8 @@ struct Race
     /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();
 
+    /// Who is ahead, without any consequence.
+    void FindOrder();
     /// By the number of its entry; null for an empty one.
     RaceBike* FindBike(int index) const;
     /// The bike of a player at this machine, 0 to 3; null for nobody.

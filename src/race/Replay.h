@@ -1,29 +1,68 @@
 #pragma once
-// Records a race by what people do, and rides it again.
+// Records a race by what people do, and rides it again: while it runs, after it, or out of a file.
+//
+//     race->replay.Watch([] { ... });             // a page begins to show it; called back when the player has enough
+//     race->replay.Ask(ReplayRequest::SlowMotion);
+//     SaveReplay(name, recordedRace);             // gamedata/ReplayFiles.h
 
-#include <cstdint>
+#include "race/Ghosts.h"
+#include "race/ReplayBuffer.h"
+
+#include <deque>
+#include <functional>
+
+/// The last race that was recorded, or the one that LoadReplay has read.
+extern RecordedStream recordedRace;
 
 enum class ReplayRequest : uint8_t
 {
     None,
     Pause,
     Rewind,
-    Back,
-    Step,
+    Back, ///< to the keyframe before
+    Step, ///< one tick
     SlowMotion,
     Play,
     Loop,
     Fast,
-    Forward,
-    End,
+    Forward, ///< to the next keyframe
+    End,     ///< to the last one
     Leave
 };
 
-struct Replay
+class Replay
 {
-    void Ask(ReplayRequest /*request*/) {}
-    /// Once a step: does what was asked for.
-    void Obey() {}
-    int target = -1;        ///< the bike that is worth watching
-    bool isPlaying = false; ///< people's controls come from the recording
+public:
+    /// With each start of the race. What was recorded stays until the next recording begins.
+    void Reset(Race& race);
+
+    /// Begins to watch what is recorded; false when there is nothing. `left` is called when the player has enough of it. A
+    /// race that is still on then goes on where it stood.
+    bool Watch(Race& race, std::function<void()> left = {});
+    void Ask(ReplayRequest request);
+    /// Before each tick: does what was asked for, and fills the controls of those who ride again.
+    void Obey(Race& race);
+    /// Behind each tick.
+    void Record(Race& race);
+
+    int target = -1;                           ///< the bike that is worth watching
+    bool isPlaying = false;                    ///< people's controls come from the recording
+    ReplayRequest pace = ReplayRequest::Pause; ///< how it plays: from Pause, or SlowMotion to Fast
+    bool hasEnded = false;                     ///< nothing is left to play
+
+    Ghosts ghosts;
+
+private:
+    void ChooseTarget(Race& race);
+    bool Move(ReplayRequest request);
+    void PlayTick(Race& race);
+    void Leave(Race& race);
+
+    ReplayBuffer buffer{recordedRace};
+    bool isRecording = false;
+    int interval = 0;                ///< ticks from keyframe to keyframe
+    std::deque<ReplayRequest> asked; ///< at most four
+    int wipeTicks = 0;               ///< until it begins anew, behind the logo
+    std::vector<std::byte> present;  ///< the race that was on when watching began
+    std::function<void()> hasLeft;
 };

@@ -57,24 +57,13 @@ static std::vector<RaceBike*> OrderByTagScore(const Race& race)
 
 // The laps that are still to be ridden
 
-/// Behind the first who finishes nobody rides more than the lap that he has begun.
-static void EndRaceBehind(Race& race, size_t position)
-{
-    const RaceBike& bike = *race.order[position];
-    if (!bike.HasFinished() || !bike.crossedLine)
-        return;
-    for (size_t i = position + 1; i < race.order.size(); ++i)
-        if (!race.order[i]->HasFinished())
-            race.order[i]->laps = race.order[i]->cursor.highestLap;
-}
-
 static void UpdateLaps(Race& race, size_t position)
 {
     RaceBike& bike = *race.order[position];
     switch (RaceEndCondition(raceSettings.raceEnd))
     {
     case RaceEndCondition::LapCount:
-        EndRaceBehind(race, position);
+        EndRaceForBikesBehind(race, int(position));
         break;
     case RaceEndCondition::TimeLimit:
         // The clock may leap over the very tick when it follows a session's.
@@ -126,14 +115,18 @@ static void UpdatePlaces(Race& race)
                    });
 }
 
+void Race::FindOrder()
+{
+    Sort(order, IsAhead);
+    for (size_t i = 0; i < order.size(); ++i)
+        order[i]->position = int(i);
+}
+
 void UpdatePositions(Race& race)
 {
-    Sort(race.order, IsAhead);
+    race.FindOrder();
     for (size_t i = 0; i < race.order.size(); ++i)
-    {
-        race.order[i]->position = int(i);
         UpdateLaps(race, i);
-    }
     race.lastClock = race.clock;
     UpdatePlaces(race);
     for (RaceBike* const bike : race.order)

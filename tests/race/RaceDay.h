@@ -31,6 +31,8 @@ protected:
     {
         race.reset();
         raceSettings.mode = mode;
+        raceSettings.phases.umbrellaGirls = false;
+        raceSettings.phases.spinCamera = false;
         raceSetup.track = track;
         raceSetup.seed = 1;
         ClearGrid();

@@ -70,6 +70,13 @@ int RaceBike::RaceDistance() const
     return cursor.lap * 65536 + race.track.FromStart(cursor.place);
 }
 
+void RaceBike::TakeSetup()
+{
+    entry = MakeEntry(data);
+    LoadGenericBikeParams("", *this);
+    SetUpBikePhysics(physics->body);
+}
+
 void RaceBike::Reset(bool whole)
 {
     pose = {};

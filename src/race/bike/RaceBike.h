@@ -26,6 +26,8 @@ public:
     void Reset(bool whole);
     /// Once a tick, behind the world's step.
     void Update();
+    /// Takes over what has changed in `data`: gears, tyres, suspension.
+    void TakeSetup();
 
     /// To the middle of the road, at once.
     void Respawn() override;

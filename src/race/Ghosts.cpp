@@ -1,0 +1,100 @@
+#include "race/Ghosts.h"
+
+#include "core/Cheats.h"
+#include "gamedata/GhostFiles.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+
+#include <utility>
+
+static RecordedStream EmptyGhost(std::vector<std::byte>& memory)
+{
+    memory.resize(ghostStreamSize);
+    return {.buffer = memory};
+}
+static std::vector<std::byte> loadedMemory, newMemory;
+RecordedStream loadedGhost = EmptyGhost(loadedMemory);
+static RecordedStream newGhost = EmptyGhost(newMemory);
+
+Ghosts::Ghosts() : buffers{ReplayBuffer(loadedGhost), ReplayBuffer(newGhost)} {}
+
+void Ghosts::Reset(Race& race)
+{
+    playing->StopPlaying();
+    isRecording = starts = isWorthSaving = false;
+    for (const auto& bike : race.bikes)
+        bike->isLive = false;
+}
+
+void Ghosts::Ride(Race& race)
+{
+    RaceBike* const bike = race.FindBike(ridden);
+    if (!bike || bike->data.type != BikeType::Ghost)
+        return;
+    if (std::exchange(starts, false))
+        playing->GoToStart();
+    bike->isLive = playing->PlayTick(race, bike);
+    if (!bike->isLive)
+        playing->StopPlaying();
+}
+
+// Laps
+
+/// A lap that counts is better than any that doesn't.
+static bool IsBetter(const LapTimes& lap, const RecordedStream& held)
+{
+    const bool isValid = lap.lastLap != LapTimes::none;
+    if (held.lapTime < 0 || isValid == held.lapInvalid)
+        return held.lapTime < 0 || isValid;
+    return int(lap.lastLapShown) < held.lapTime;
+}
+
+/// The bike that was ridden in the lap becomes the ghost's.
+static void CopySetup(const RaceBike& from, RaceBike& to)
+{
+    if (to.data.type != BikeType::Ghost)
+        return;
+    to.data.CopyFrom(from.data);
+    to.TakeSetup();
+}
+
+void Ghosts::KeepLap(Race& race)
+{
+    constexpr int ownGhost = 2;
+    const RaceBike& player = *race.bikes[0];
+    recording->stream.lapTime = int(player.times.lastLapShown);
+    recording->stream.lapInvalid = player.times.lastLap == LapTimes::none;
+    std::swap(playing, recording);
+    if (RaceBike* const before = race.FindBike(ridden))
+        before->isLive = false;
+    ridden = ownGhost;
+    if (RaceBike* const ghost = race.FindBike(ownGhost))
+        CopySetup(player, *ghost);
+    isWorthSaving = !renderCheats.SpoilLapTimes();
+}
+
+void Ghosts::FinishLap(Race& race)
+{
+    const RaceBike& player = *race.bikes[0];
+    const bool isBetter =
+        recordLessonGhosts || (!player.times.lastLapExcluded && IsBetter(player.times, playing->stream));
+    if (isRecording && isBetter)
+        KeepLap(race);
+    PlaySound(isRecording && isBetter ? Sample::BetterLap : Sample::Lap);
+    race.bikes[0]->lapExcluded = false;
+}
+
+void Ghosts::Record(Race& race)
+{
+    constexpr int keyframeInterval = 150;
+    RaceBike& player = *race.bikes[0];
+    const bool beginsLap = player.times.running && (!isRecording || player.crossedLine);
+    if (isRecording)
+        recording->RecordTick(race, &player, player.crossedLine || race.clock % keyframeInterval == 0);
+    if (player.crossedLine)
+        FinishLap(race);
+    if (!beginsLap)
+        return;
+    recording->StartRecording(race, &player);
+    isRecording = starts = true;
+}

@@ -1,0 +1,58 @@
+#pragma once
+// A recorded stream with the head that writes and reads it. It holds the whole race, or the one bike of a ghost. Keyframes
+// hold every state; between them stand only the controls of people, tick by tick, and the race is simulated again.
+
+#include "gamedata/RecordedStream.h"
+
+class AlignedStream;
+class RaceBike;
+struct Race;
+
+class ReplayBuffer
+{
+public:
+    /// `ghost` is the only bike that it knows; null: the whole race.
+    explicit ReplayBuffer(RecordedStream& stream) : stream(stream) {}
+
+    // Recording
+
+    /// Forgets what was recorded and writes the first keyframe.
+    void StartRecording(Race& race, RaceBike* ghost = nullptr);
+    /// One tick: its controls, and a keyframe behind them when it is time for one. A full stream ends with the last tick
+    /// that fits.
+    void RecordTick(Race& race, RaceBike* ghost, bool withKeyframe);
+
+    // Playing
+
+    /// Reads a tick's controls, and a keyframe before them where one stands. False at the end, or where the recording
+    /// is damaged.
+    bool PlayTick(Race& race, RaceBike* ghost = nullptr);
+    /// The next tick to play is the one behind a keyframe. False when there is none there.
+    bool GoToStart();
+    bool GoToPrevious();
+    bool GoToNext();
+    bool GoToEnd();
+    void StopPlaying() { current = {}; }
+
+    bool IsEmpty() const { return !stream.first; }
+    bool IsPlaying() const { return bool(current); }
+
+    RecordedStream& stream;
+
+private:
+    bool WriteKeyframe(Race& race, RaceBike* ghost);
+    bool ReadKeyframe(Race& race, RaceBike* ghost);
+    Keyframe HeadOf(StreamPosition keyframe) const;
+    void StoreHead(StreamPosition keyframe, const Keyframe& head);
+    bool GoTo(StreamPosition keyframe);
+
+    size_t keyframeSize = 0;  ///< of the first one
+    bool isFull = false;      ///< nothing is recorded any more
+    StreamPosition current{}; ///< the keyframe whose inputs are played
+    size_t cursor = 0;        ///< the next byte to read
+};
+
+/// Every state of a race, for keyframes and for going back to a race that has only stopped to be looked at.
+void WriteRaceState(AlignedStream& stream, Race& race);
+/// False when the recording is damaged: the race then stands as it can.
+bool ReadRaceState(AlignedStream& stream, Race& race);

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "RaceDay.h"
+#include "core/GameState.h"
+#include "input/PlayerInput.h"
+
+#include <cstring>
+
+/// All of a race that its riders can feel.
+static uint64_t Hash(Race& race)
+{
+    uint64_t hash = uint64_t(race.clock);
+    const auto add = [&](const void* data, size_t size)
+    {
+        for (size_t i = 0; i < size; ++i)
+            hash = (hash ^ static_cast<const unsigned char*>(data)[i]) * 1099511628211u;
+    };
+    for (const auto& bike : race.bikes)
+    {
+        const cBody& body = bike->physics->body;
+        add(&body.position, sizeof body.position);
+        add(&body.orientation, sizeof body.orientation);
+        add(&body.linearMomentum, sizeof body.linearMomentum);
+        add(&body.angularMomentum, sizeof body.angularMomentum);
+        const int places[] = {bike->position, bike->result, bike->laps, bike->cursor.highestLap,
+                              bike->cursor.point};
+        add(places, sizeof places);
+    }
+    return hash;
+}
+
+class ReplayTest : public RaceDay
+{
+protected:
+    ~ReplayTest() override { SetGameStateFlags(0); }
+
+    /// Rides on with a player who does this and that, and notes each tick.
+    void Ride(Race& race, int ticks)
+    {
+        Input& player = PlayerInputs[0];
+        for (int i = 0; i < ticks; ++i)
+        {
+            player.throttle = uint8_t(i % 700 < 500 ? 200 : 0);
+            player.brake = uint8_t(i % 700 > 600 ? 160 : 0);
+            player.steer = int8_t(i / 50 % 5 * 20 - 40);
+            player.buttons = i % 100 == 50 ? uint32_t(ButtonShiftUp) : 0;
+            player.UpdateEdges(true);
+            race.replay.Obey(race);
+            race.Advance();
+            race.Conclude();
+            ticksSeen[race.clock] = Hash(race);
+        }
+    }
+    /// Plays on, and says from which tick of the race's clock on it is another race; -1: from none.
+    int FindDifference(Race& race, int ticks)
+    {
+        for (int i = 0; i < ticks; ++i)
+        {
+            race.replay.Obey(race);
+            if (GetGameStateFlags() & Paused)
+                return -1;
+            race.Advance();
+            race.Conclude();
+            if (ticksSeen[race.clock] != Hash(race))
+                return race.clock;
+        }
+        return -1;
+    }
+
+    Race& StartWithPlayer()
+    {
+        Race& made = StartRace(2, 20);
+        made.bikes[7]->data.type = BikeType::Human;
+        made.bikes[7]->data.playerNumber = 0;
+        made.bikes[7]->entry.rider = BikeEntry::Rider::Human;
+        return made;
+    }
+
+    std::map<int, uint64_t> ticksSeen;
+};
+
+TEST_F(ReplayTest, RecordingChangesNothing)
+{
+    Ride(StartWithPlayer(), 3600);
+    const auto recorded = std::exchange(ticksSeen, {});
+    EXPECT_GT(recordedRace.size, 0u);
+    raceSettings.storeReplay = false;
+    Ride(StartWithPlayer(), 3600);
+    EXPECT_EQ(ticksSeen, recorded);
+}
+
+TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
+{
+    Race& race = StartWithPlayer();
+    Ride(race, 60 * 60);
+    ASSERT_TRUE(race.replay.Watch(race));
+    const uint64_t present = Hash(race);
+    race.replay.Ask(ReplayRequest::Play);
+    EXPECT_EQ(FindDifference(race, 60 * 60), -1);
+    EXPECT_TRUE(race.replay.hasEnded);
+    for (const ReplayRequest way : {ReplayRequest::End, ReplayRequest::Back, ReplayRequest::Back,
+                                    ReplayRequest::Forward, ReplayRequest::Rewind, ReplayRequest::Forward})
+    {
+        race.replay.Ask(way);
+        race.replay.Ask(ReplayRequest::Play);
+        EXPECT_EQ(FindDifference(race, 600), -1) << int(way);
+    }
+    race.replay.Ask(ReplayRequest::Leave);
+    race.replay.Obey(race);
+    EXPECT_EQ(Hash(race), present);
+}
