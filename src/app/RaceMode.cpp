@@ -14,6 +14,7 @@
 #include "render/SceneSettings.h"
 #include "ui/Screen.h"
 #include "ui/Shapes.h"
+#include "view/LogoWipes.h"
 #include "view/View.h"
 #include "view/sounds/RaceSounds.h"
 
@@ -83,6 +84,7 @@ static void UpdateRace()
             return;
     raceFade.Update();
     UpdateRaceSounds(raceFade.Brightness());
+    UpdateRacePages();
     UpdateScreens();
 }
 
@@ -121,8 +123,11 @@ static void DrawRace()
 
     SetViewportRect(0, 0, 1, 1);
     SetUiProjection();
-    DrawFade();
     DrawDividers();
+    End2D();
+    DrawSharedLogoWipe();
+    SetUiProjection();
+    DrawFade();
     End2D();
     DrawRaceDisplay();
     DrawScreens();

@@ -22,17 +22,16 @@ void LoadLogoOverlayMesh()
     logo = NewInScope<Mesh>("overlays/tarvex_logo.mesh", std::span(&code, 1));
 }
 
-/// In the middle of the picture, turned about its upright axis; at 0 it faces the viewer.
-static void DrawLogo(float angle, float light)
+void DrawLogo(const Transform& frame, float distance, float size, float light)
 {
-    constexpr float distance = 10, size = 0.666f, fieldOfView = 1;
+    constexpr float fieldOfView = 1;
     // As wide as the flat part of the picture.
     const float heightOverWidth = ScreenBottom / (ScreenRight() - ScreenLeft()) * vmode.triplehead;
     SetPerspectiveProjection(fieldOfView, heightOverWidth, false, 0.01f, 100);
     SetCameraView({0, 0, distance}, {}, {0, 1, 0});
     const float ambient = 0.05f * light, sun = 0.75f * light;
     SetDirectionalLight(Vec3Normalise({-0.7f, -0.8f, -1}), {sun, sun, sun}, {ambient, ambient, ambient});
-    SetWorldFromFrame({RotationFromAxisAngle({0, 1, 0}, angle), {}}, size);
+    SetWorldFromFrame(frame, size);
     logo->Draw(0, FullMipFilter | NoFog);
 }
 
@@ -53,6 +52,7 @@ void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
                   {{0, 0}, {1, ScreenBottom}}, AlignCentre);
         End2D();
     }
-    if (phase < 1 && logo)
-        DrawLogo(2 * (phase - 0.5f), pulse * float(fade) / 255);
+    if (phase < 1 && logo) // in the middle it faces the viewer
+        DrawLogo({RotationFromAxisAngle({0, 1, 0}, 2 * (phase - 0.5f)), {}}, 10, 0.666f,
+                 pulse * float(fade) / 255);
 }

@@ -6,6 +6,7 @@
 #include "render/PostEffects.h"
 #include "render/Transforms.h"
 #include "view/FrameSkipper.h"
+#include "view/LogoWipes.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
 #include "view/cameras/PlayerViews.h"
@@ -45,6 +46,7 @@ void ResetView()
     ResetEffectSources();
     ResetSkidMarks();
     ResetViews();
+    ResetLogoWipes();
 }
 
 void UpdateView()
@@ -58,6 +60,7 @@ void UpdateView()
     UpdateCameras(false);
     UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
+    UpdateLogoWipes();
 }
 
 /// The grain of the road blurs along the way that the camera moves.
@@ -117,4 +120,5 @@ void DrawLens(Camera& camera)
     SetViewportRect(camera.viewport.x, camera.viewport.y, camera.viewport.width, camera.viewport.height);
     DrawDroplets(camera);
     DrawSunFlare(camera);
+    DrawLogoWipe(camera);
 }

@@ -92,14 +92,6 @@ static void FollowPlayer(Camera& camera)
     }
 }
 
-/// The logo that flies past hides a cut: the picture stands while it is in the middle.
-static int BlurOfWipe(const LogoWipe& wipe)
-{
-    if (!wipe.isActive || wipe.progress < 0.4f)
-        return 0;
-    return int(wipe.progress < 0.5f ? (wipe.progress - 0.4f) * 2550 : (1 - wipe.progress) * 510);
-}
-
 void ChooseViews()
 {
     const StartStep step = race->start.step;
@@ -110,7 +102,6 @@ void ChooseViews()
     }
     for (Camera& camera : cameras)
     {
-        camera.blurFloor = std::max(camera.blurFloor, BlurOfWipe(race->wipe));
         if (!camera.target || !camera.target->IsHere() || GetGameStateFlags() & ShowingReplay)
             continue;
         const int mode = camera.mode;
