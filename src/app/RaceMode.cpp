@@ -86,6 +86,7 @@ static void UpdateRace()
     UpdateRaceSounds(raceFade.Brightness());
     UpdateRacePages();
     UpdateScreens();
+    UpdateRacePages();
 }
 
 // A frame

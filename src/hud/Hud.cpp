@@ -6,6 +6,7 @@
 #include "hud/HudTexts.h"
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
+#include "hud/ResultsPage.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/Screen.h"
@@ -54,6 +55,7 @@ void ResetRaceDisplay()
     display.goneSince = lampsShownFor;
     display.strength = 0;
     ResetRaceMessages();
+    ForgetLaps();
 }
 
 // Readings
@@ -190,6 +192,12 @@ static bool IsWanted()
            raceSettings.mode != GameMode::Demo && !CurrentScreen(2);
 }
 
+void FadeRaceDisplay()
+{
+    constexpr float step = 0.12f;
+    display.strength = std::clamp(display.strength + (IsWanted() ? step : -step), 0.0f, 1.0f);
+}
+
 void UpdateRaceDisplay()
 {
     for (const Camera& camera : cameras)
@@ -206,6 +214,7 @@ void UpdateRaceDisplay()
     }
     UpdateStartLights();
     UpdateRaceMessages();
+    NoteLaps();
 }
 
 // A frame
@@ -259,8 +268,6 @@ static void DrawMaps(const std::vector<View>& views)
 
 void DrawRaceDisplay()
 {
-    constexpr float step = 0.12f;
-    display.strength = std::clamp(display.strength + (IsWanted() ? step : -step), 0.0f, 1.0f);
     if (display.strength == 0)
         return;
     SetUiProjection();
@@ -283,17 +290,3 @@ void DrawRaceDisplay()
     UiAlpha = 1;
     End2D();
 }
-
-// Pages, for the moment
-
-void ShowRaceStartScreen(bool /*restarting*/) {}
-void ShowPauseMenu(int /*player*/)
-{
-    ShowRaceExitScreen();
-}
-void ShowRaceExitScreen()
-{
-    AddGameStateFlags(Leaving);
-}
-void ShowReplayPanel() {}
-void UpdateRacePages() {}

@@ -12,6 +12,8 @@ void LoadRaceDisplay();
 void ResetRaceDisplay();
 /// Once a tick.
 void UpdateRaceDisplay();
+/// Once a step, also while the race rests: it makes room for pages.
+void FadeRaceDisplay();
 void DrawRaceDisplay();
 
 // Pages. What players choose there they write into the mode word (core/GameState.h); app/ does it.
@@ -24,5 +26,7 @@ void ShowPauseMenu(int player);
 void ShowRaceExitScreen();
 /// Steers a recording that is watched.
 void ShowReplayPanel();
+/// The riders who are still on the road.
+void ShowSpectatePanel();
 /// Opens what the race's progress asks for: results at its end, a question about a lost controller. Once a step.
 void UpdateRacePages();

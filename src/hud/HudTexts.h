@@ -20,3 +20,10 @@ constexpr TextId textGoOn = 1735;
 constexpr TextId textLeads = 1760; ///< %1
 constexpr TextId textWins = 1761;  ///< %1
 constexpr TextId textLap = 1762;   ///< %1; nobody knows how many there will be
+constexpr TextId textStartingGrid = 1763, textQualifying = 1764, textWaiting = 1765, textWatchRace = 1766;
+constexpr TextId textRemoveQuestion = 1767; ///< %1 is the player
+constexpr TextId textRemove = 1768;
+
+// The controls of a replay
+constexpr TextId textToStart = 1745, textRewind = 1746, textSlowMotion = 1747, textPlay = 1748,
+                 textStep = 1749, textFast = 1750, textSkip = 1751, textToEnd = 1752;

@@ -49,9 +49,14 @@ bool OpenWindow(const char* title, std::string* problem)
         return false;
     }
     shown = false;
-    SDL_StartTextInput();
+    SDL_StopTextInput();
     CloseAtHangUp();
     return true;
+}
+
+void EnableTyping(bool enable)
+{
+    enable ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
 void SetWindowIcon(int width, int height, std::span<const std::byte> pixels)

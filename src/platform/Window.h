@@ -57,6 +57,8 @@ bool WaitEvent(Event& event, int milliseconds);
 /// Shows the system during long work that the program is alive. Events wait for PollEvent.
 void SignalLife();
 
+/// Whether keys make characters (Event::Kind::Text). An input method takes keys away while they do.
+void EnableTyping(bool enable);
 void ShowCursor(bool visible);
 void MoveCursorTo(int x, int y);
 }

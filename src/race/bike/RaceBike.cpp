@@ -61,6 +61,7 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     const bool isPerson = entry.rider == BikeEntry::Rider::Human || entry.rider == BikeEntry::Rider::HumanNet;
     networkId = isPerson ? index % 19 + 1 : 0;
     startRating = StartRating(data);
+    showsKmh = GetPlayerProfile(std::max(data.LocalPlayer(), 0)).record.showKilometres;
 }
 
 RaceBike::~RaceBike() = default;

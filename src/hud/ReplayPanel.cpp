@@ -1,0 +1,217 @@
+// Watching: a replay with its controls, or the riders who are still on the road.
+
+#include "core/Format.h"
+#include "core/GameState.h"
+#include "hud/Hud.h"
+#include "hud/HudTexts.h"
+#include "race/Race.h"
+#include "sound/Sound.h"
+#include "ui/MenuScreen.h"
+#include "ui/TimeFormats.h"
+#include "ui/UiTexts.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using namespace look;
+
+/// In the order in which up and down go through them.
+static constexpr int watchingCameras[] = {
+    CameraTolm,     CameraTrackside, CameraHelicopter, CameraChaseNear, CameraChase,    CameraChaseFar,
+    CameraCockpit,  CameraScreen,    CameraFrontWheel, CameraRearWheel, CameraMounted1, CameraMounted2,
+    CameraMounted3, CameraMounted4,  CameraMounted5,   CameraMounted6,  CameraCrash};
+constexpr int cameraCount = int(std::size(watchingCameras));
+
+struct Control
+{
+    ReplayRequest request;
+    Sign sign;
+    TextId text;
+};
+static constexpr Control controls[] = {{ReplayRequest::Rewind, SignStart, textToStart},
+                                       {ReplayRequest::Back, SignBack, textRewind},
+                                       {ReplayRequest::SlowMotion, SignSlow, textSlowMotion},
+                                       {ReplayRequest::Play, SignPlay, textPlay},
+                                       {ReplayRequest::Step, SignStep, textStep},
+                                       {ReplayRequest::Fast, SignFast, textFast},
+                                       {ReplayRequest::Forward, SignOn, textSkip},
+                                       {ReplayRequest::End, SignEnd, textToEnd}};
+constexpr int controlCount = int(std::size(controls)), playControl = 3;
+
+class ReplayPanelScreen : public Screen
+{
+public:
+    /// Without a recording only rider and camera can be chosen.
+    explicit ReplayPanelScreen(bool hasRecording) : hasRecording(hasRecording)
+    {
+        kind = HandsOff;
+        fadeIn = fadeOut = FadeSteps(8);
+    }
+
+    void Enter() override { SetCamera(0); }
+
+    void Update() override { ++idleSteps; }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        if (!buttons)
+            return Nothing;
+        const bool wasHidden = std::exchange(idleSteps, 0) > hiddenAfter;
+        if (buttons & ButtonBack)
+            return Back;
+        if (wasHidden && !(buttons & (ButtonUp | ButtonDown | ButtonExtra)))
+            return Nothing; // the first press only shows what the buttons do
+        if (buttons & (ButtonUp | ButtonDown))
+            SetCamera(camera + (buttons & ButtonDown ? 1 : -1));
+        if (buttons & ButtonExtra)
+            WatchNextRider();
+        if (hasRecording && buttons & (ButtonLeft | ButtonRight))
+            Choose(std::clamp(chosen + (buttons & ButtonRight ? 1 : -1), 0, controlCount - 1));
+        if (hasRecording && buttons & ButtonSelect)
+            race->replay.Ask(chosen == playControl && IsPlaying() ? ReplayRequest::Pause
+                                                                  : controls[chosen].request);
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        // It goes when nobody touches it: the race is what there is to see.
+        const float shown = std::clamp(1 - float(idleSteps - hiddenAfter) / 12, 0.0f, 1.0f);
+        if (shown == 0)
+            return;
+        UiAlpha *= shown;
+        const float left = WholeScreen().min.x, right = WholeScreen().max.x,
+                    top = hasRecording ? 0.585f : 0.655f;
+        DrawShade({{left, top - 0.10f}, {right, top}}, Faded(night, 0), Faded(night, 0.75f));
+        DrawRectangle({{left, top}, WholeScreen().max}, Faded(night, 0.75f));
+        DrawRider(top);
+        DrawCamera(top);
+        if (hasRecording)
+        {
+            DrawProgress(top + 0.040f);
+            DrawControls(top + 0.082f);
+        }
+        if (hasFocus)
+            DrawHintsIn(margin, 1 - margin, 0.718f, Hints());
+    }
+
+private:
+    static constexpr int hiddenAfter = 180;
+
+    static bool IsPlaying() { return !(GetGameStateFlags() & Paused); }
+
+    void Choose(int control)
+    {
+        if (control != chosen)
+            PlaySound(Sample::MenuChoice);
+        chosen = control;
+    }
+
+    void SetCamera(int next)
+    {
+        camera = (next + cameraCount) % cameraCount;
+        if (!cameras.empty())
+            cameras[0].requestedMode = watchingCameras[camera];
+    }
+
+    /// The one behind the rider who is seen now, and the leader again behind the last.
+    static void WatchNextRider()
+    {
+        const auto& order = race->order;
+        if (cameras.empty() || order.empty())
+            return;
+        auto next = std::find(order.begin(), order.end(), cameras[0].target);
+        for (size_t tries = 0; tries <= order.size(); ++tries)
+        {
+            next = next == order.end() || next + 1 == order.end() ? order.begin() : next + 1;
+            if (!(*next)->absent)
+                break;
+        }
+        cameras[0].pendingTarget = *next;
+        PlaySound(Sample::MenuRow);
+    }
+
+    static void DrawRider(float top)
+    {
+        const RaceBike* const bike = cameras.empty() ? nullptr : cameras[0].target;
+        if (!bike)
+            return;
+        Print(bike->data.fullName.Text(), {margin, top - 0.012f}, text, paper, Left, 0.5f);
+        const int lap = std::clamp(bike->cursor.highestLap, 1, std::max(bike->laps, 1));
+        Print(std::to_string(bike->position + 1) + "/" + std::to_string(race->bikes.size()) + "   " +
+                  FormatText("%(%d%d)s", lap, bike->laps, LookupText(textLapOf)),
+              {margin, top + 0.016f}, label, steel);
+    }
+
+    void DrawCamera(float top) const
+    {
+        const std::string number = std::to_string(camera + 1);
+        DrawSign(SignCamera, {1 - margin - Width(number, text) - 0.022f, top - 0.012f}, 0.026f, paper);
+        Print(number, {1 - margin, top - 0.012f}, text, paper, Right);
+    }
+
+    static void DrawProgress(float y)
+    {
+        const float now = margin + (1 - 2 * margin) * ReplayProgressFraction();
+        DrawRectangle({{margin, y - 0.003f}, {1 - margin, y + 0.003f}}, Faded(steel, 0.4f));
+        DrawRectangle({{margin, y - 0.003f}, {now, y + 0.003f}}, paper);
+        DrawLeaning({{now - 0.004f, y - 0.011f}, {now + 0.004f, y + 0.011f}}, paper, digitSlope);
+        Print(Running(FormatTimeFormat(std::max(race->clock, 0), 2)), {1 - margin, y - 0.024f}, label, steel,
+              Right);
+    }
+    static float ReplayProgressFraction() { return 0; }
+
+    void DrawControls(float y) const
+    {
+        constexpr float pitch = 0.062f;
+        for (int i = 0; i < controlCount; ++i)
+        {
+            const Point2 at{0.5f + (float(i) - float(controlCount - 1) / 2) * pitch, y};
+            const bool isChosen = i == chosen;
+            if (isChosen)
+                DrawBar({{at.x - 0.028f, at.y - 0.020f}, {at.x + 0.028f, at.y + 0.020f}}, red,
+                        LeftStraddle | RightStraddle);
+            const Sign sign = i == playControl && IsPlaying() ? SignPause : controls[i].sign;
+            DrawSign(sign, at, isChosen ? 0.030f : 0.025f, isChosen ? paper : quiet);
+        }
+    }
+
+    std::vector<Hint> Hints() const
+    {
+        std::vector<Hint> hints = {{'u', LookupText(textCamera)}};
+        if (hasRecording)
+            hints.push_back({'l', LookupText(textMove)});
+        hints.push_back({'B', LookupText(textBack)});
+        if (hasRecording)
+            hints.push_back(
+                {'A', LookupText(chosen == playControl && IsPlaying() ? textPause : controls[chosen].text)});
+        hints.push_back({'Y', LookupText(textRider)});
+        return hints;
+    }
+
+    const bool hasRecording;
+    int camera = 0, chosen = playControl, idleSteps = 0;
+};
+
+void ShowReplayPanel()
+{
+    GoToScreen(std::make_shared<ReplayPanelScreen>(true),
+               [](int)
+               {
+                   race->replay.Ask(ReplayRequest::Leave);
+                   GoBack();
+               });
+}
+
+void ShowSpectatePanel()
+{
+    GoToScreen(std::make_shared<ReplayPanelScreen>(false),
+               [](int)
+               {
+                   for (Camera& camera : cameras)
+                       camera.RestoreMode();
+                   GoBack();
+               });
+}

@@ -1,0 +1,235 @@
+#include "hud/ResultsPage.h"
+
+#include "core/Format.h"
+#include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
+#include "hud/Hud.h"
+#include "hud/HudTexts.h"
+#include "hud/RiderTable.h"
+#include "race/Race.h"
+#include "ui/MenuScreen.h"
+#include "ui/TimeFormats.h"
+#include "ui/UiTexts.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+
+using namespace look;
+
+/// Lap times of each player at this machine, in ticks.
+static std::array<std::vector<int>, maxLocalPlayers> lapsRidden;
+
+void ForgetLaps()
+{
+    lapsRidden = {};
+}
+
+void NoteLaps()
+{
+    if (GetGameStateFlags() & ShowingReplay)
+        return;
+    for (const auto& bike : race->bikes)
+        if (const int player = bike->data.LocalPlayer();
+            player >= 0 && bike->crossedLine && bike->times.lastLapShown < uint32_t(INT_MAX))
+            lapsRidden[size_t(player)].push_back(int(bike->times.lastLapShown));
+}
+
+static const RaceBike* FindQuickest()
+{
+    const RaceBike* quickest = nullptr;
+    for (const auto& bike : race->bikes)
+        if (bike->times.bestLapInRace < (quickest ? quickest->times.bestLapInRace : LapTimes::none) &&
+            bike->entry.rider != BikeEntry::Rider::Ghost)
+            quickest = bike.get();
+    return quickest;
+}
+
+static RiderRow MakeRow(const RaceBike& bike, int place, const RaceBike* quickest)
+{
+    return {.place = std::to_string(place + 1),
+            .name = bike.data.fullName.Text(),
+            .best = LapText(bike.times.bestLapInRace),
+            .isPlayer = IsPlayedHere(bike),
+            .isQuickest = &bike == quickest};
+}
+
+/// What a rider has reached: a time, a gap, laps or points.
+static std::string ResultText(const Standing& standing, bool isFirst)
+{
+    const Scoring scoring = raceSettings.scoring;
+    if (scoring == Scoring::Tag)
+        return std::to_string(ScaleTagScore(*race, standing.bike->tagScore));
+    if (scoring == Scoring::Stunt)
+        return std::to_string(standing.bike->stunts.total);
+    if (isFirst)
+        return FormatTimeFormat(standing.ticks, 2);
+    return standing.lapsDown > 0 ? FormatText("%(%d)s", standing.lapsDown, LookupText(textLapsDown))
+                                 : FormatSignedTimeFormat(standing.gap, 2);
+}
+
+/// Everybody who is in the table, and below them those who still ride.
+static std::vector<RiderRow> ListResults()
+{
+    const RaceBike* const quickest = FindQuickest();
+    std::vector<RiderRow> rows;
+    std::vector<const RaceBike*> listed;
+    for (const Standing& standing : ListStandings(*race))
+    {
+        if (!standing.bike)
+        {
+            rows.emplace_back();
+            continue;
+        }
+        rows.push_back(MakeRow(*standing.bike, standing.place, quickest));
+        rows.back().time = ResultText(standing, listed.empty());
+        listed.push_back(standing.bike);
+    }
+    if (raceSettings.scoring == Scoring::Championship)
+        for (const RaceBike* const bike : race->order)
+            if (std::find(listed.begin(), listed.end(), bike) == listed.end() && !bike->absent &&
+                bike->entry.rider != BikeEntry::Rider::Ghost)
+                rows.push_back(MakeRow(*bike, bike->position, quickest));
+    return rows;
+}
+
+/// Pages with a list of riders on the left and a few choices on the right.
+class TablePage : public MenuScreen
+{
+public:
+    TablePage(TextId title, std::vector<MenuItem> items) : MenuScreen(LookupText(title), std::move(items))
+    {
+        kind = HandsOff; // the race goes on behind it
+        subtitle = race->track.data.name.Text();
+        x = 0.65f;
+    }
+
+    void DrawBackground(float progress) override
+    {
+        MenuScreen::DrawBackground(progress);
+        DrawRectangle(WholeScreen(), Faded(night, 0.5f)); // twenty rows are read on it
+    }
+
+protected:
+    void DrawChoices()
+    {
+        ListWidget list{.items = items,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .at = {x, 0.45f},
+                        .shortest = 0.26f,
+                        .longest = 0.30f};
+        DrawListWidget(list);
+    }
+    std::vector<Hint> Hints() const override
+    {
+        return {{'u', LookupText(textMove)}, {'A', LookupText(textSelect)}};
+    }
+};
+
+// Results
+
+class ResultsPage : public TablePage
+{
+public:
+    using TablePage::TablePage;
+
+protected:
+    void DrawContent(bool /*hasFocus*/) override
+    {
+        DrawOwnPlace();
+        Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel, Right);
+        DrawRiderTable(ListResults());
+        DrawLaps();
+        DrawChoices();
+    }
+
+private:
+    /// What the player wants to know first. Several players find themselves in the table.
+    static void DrawOwnPlace()
+    {
+        const RaceBike* const own = cameras.size() == 1 ? cameras[0].target : nullptr;
+        const auto riders =
+            std::count_if(race->bikes.begin(), race->bikes.end(),
+                          [](const auto& bike) { return bike->entry.rider != BikeEntry::Rider::Ghost; });
+        if (!own || !IsPlayedHere(*own) || riders < 2)
+            return;
+        constexpr float high = 0.062f;
+        const std::string place = std::to_string((own->result >= 0 ? own->result : own->position) + 1);
+        const float x = margin + NumberWidth(place.size(), high) + 0.018f;
+        DrawNumber(place, {margin, 0.046f}, high, paper);
+        Print("/" + std::to_string(riders), {x, 0.060f}, text, steel);
+        Print(own->data.fullName.Text(), {x, 0.094f}, text, paper, Left, 0.30f);
+    }
+
+    /// Each lap, and what was lost on the best of them.
+    void DrawLaps()
+    {
+        constexpr size_t mostLaps = 5;
+        const int player = cameras.empty() || !cameras[0].target ? -1 : cameras[0].target->data.LocalPlayer();
+        if (cameras.size() != 1 || player < 0 || lapsRidden[size_t(player)].empty())
+            return;
+        const std::vector<int>& laps = lapsRidden[size_t(player)];
+        const auto [least, most] = std::minmax_element(laps.begin(), laps.end());
+        const float top = topBarBottom, end = 1 - margin;
+        DrawPanel({{x - 0.02f, top + 0.01f}, {1, top + 0.232f}}, 0.8f, true);
+        Print(LookupText(textLapTimes), {x, top + 0.034f}, text, paper, Left, end - x);
+        // A long race shows its last laps.
+        const size_t first = laps.size() - std::min(laps.size(), mostLaps);
+        for (size_t i = first; i < laps.size(); ++i)
+        {
+            const float y = top + 0.072f + float(i - first) * 0.032f;
+            const int lost = laps[i] - *least;
+            Print(std::to_string(i + 1), {x + 0.012f, y}, label, steel, Right);
+            Print(FormatTimeFormat(laps[i], 2), {x + 0.105f, y}, label, lost ? paper : quiet, Right);
+            if (lost == 0)
+            {
+                DrawSign(SignBest, {x + 0.128f, y}, 0.020f, redLit);
+                continue;
+            }
+            const float wide = 0.085f * float(lost) / float(*most - *least);
+            DrawRectangle({{x + 0.120f, y - 0.005f}, {x + 0.120f + wide, y + 0.005f}}, Faded(steel, 0.55f));
+            Print(FormatSignedTimeFormat(lost, 2), {end, y}, label, steel, Right);
+        }
+    }
+};
+
+std::shared_ptr<Screen> MakeResultsPage()
+{
+    std::vector<MenuItem> items = {{LookupText(textGoOn)}};
+    if (!race->isShared)
+        items.insert(items.end(), {{LookupText(textStartAgain)}, {LookupText(textWatchReplay)}});
+    return std::make_shared<ResultsPage>(textResults, std::move(items));
+}
+
+// Qualifying
+
+class QualifyingPage : public TablePage
+{
+public:
+    using TablePage::TablePage;
+
+    /// Everybody is watched from above the road.
+    void Enter() override
+    {
+        for (Camera& camera : cameras)
+            camera.requestedMode = CameraOrvel;
+    }
+
+protected:
+    void DrawContent(bool /*hasFocus*/) override
+    {
+        const RaceBike* const quickest = FindQuickest();
+        std::vector<RiderRow> rows;
+        for (const RaceBike* const bike : OrderByBestLap(*race))
+            if (bike->entry.rider != BikeEntry::Rider::Ghost && !bike->absent)
+                rows.push_back(MakeRow(*bike, int(rows.size()), quickest));
+        Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel, Right);
+        DrawRiderTable(rows);
+        DrawChoices();
+    }
+};
+
+std::shared_ptr<Screen> MakeQualifyingPage()
+{
+    return std::make_shared<QualifyingPage>(textQualifying, std::vector<MenuItem>{{LookupText(textGoOn)}});
+}

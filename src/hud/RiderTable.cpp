@@ -1,0 +1,47 @@
+#include "hud/RiderTable.h"
+
+#include "race/bike/RaceBike.h"
+#include "ui/TimeFormats.h"
+
+#include <climits>
+
+using namespace look;
+
+void DrawRiderTable(const std::vector<RiderRow>& rows)
+{
+    constexpr float placeAt = margin + 0.03f, nameAt = placeAt + 0.015f, timeAt = 0.46f;
+    const float top = topBarBottom + 0.006f;
+    const float pitch = (contentBottom - top - 0.005f) / float(std::max(rows.size(), size_t(20)));
+    for (size_t i = 0; i < rows.size(); ++i)
+    {
+        const RiderRow& row = rows[i];
+        const float y = top + (float(i) + 0.5f) * pitch;
+        const Box2 plate{{margin - 0.012f, y - pitch / 2}, {riderTableEnd, y + pitch / 2}};
+        if (row.isPlayer)
+            DrawBar(plate, paper, LeftReachOut);
+        else if (i % 2 == 0 && !row.name.empty())
+            DrawRectangle(plate, Faded(steel, 0.07f));
+        const Colour colour = row.isPlayer ? night : quiet;
+        Print(row.place, {placeAt, y}, label, colour, Right);
+        Print(row.name, {nameAt, y}, label, colour, Left, timeAt - nameAt - 0.11f);
+        Print(row.time, {timeAt, y}, label, colour, Right);
+        Print(row.best, {riderTableBest, y}, label,
+              row.isPlayer     ? night
+              : row.isQuickest ? paper
+                               : steel,
+              Right);
+        if (row.isQuickest)
+            DrawSign(SignWatch, {riderTableBest + 0.015f, y}, 0.018f, row.isPlayer ? night : paper);
+    }
+}
+
+std::string LapText(uint32_t ticks)
+{
+    const bool isSet = ticks < uint32_t(INT_MAX);
+    return FormatTimeFormat(isSet ? int(ticks) : -1, 2);
+}
+
+bool IsPlayedHere(const RaceBike& bike)
+{
+    return bike.IsHere() && bike.data.LocalPlayer() >= 0;
+}

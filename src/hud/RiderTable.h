@@ -1,0 +1,21 @@
+#pragma once
+// A list of all riders as pages in a race show it: place, name, and up to two times.
+
+#include "ui/Look.h"
+
+struct RiderRow
+{
+    std::string place = {}, name = {}, time = {}, best = {};
+    bool isPlayer = false;   ///< of this machine: the row stands on a light plate
+    bool isQuickest = false; ///< rode the fastest lap
+};
+
+/// From the top bar down, on the left side of the page. Twenty rows fill it.
+void DrawRiderTable(const std::vector<RiderRow>& rows);
+constexpr float riderTableEnd = 0.605f, riderTableBest = 0.575f;
+
+class RaceBike;
+/// The time of a lap, or dashes.
+std::string LapText(uint32_t ticks);
+/// In one of the views of this machine's players.
+bool IsPlayedHere(const RaceBike& bike);
