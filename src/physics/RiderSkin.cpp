@@ -30,6 +30,20 @@ void CollSkinGPRider::Place(const Vector3& position, const Matrix3& rotation)
     cCollSkinSphere::Place(position, rotation);
 }
 
+void CollSkinGPRider::LoadSpheres(std::span<const Sphere> current, std::span<const Sphere> previous)
+{
+    currentSpheres.assign(current.begin(), current.end());
+    previousSpheres.assign(previous.begin(), previous.end());
+    currentBox = previousBox = {};
+    for (size_t i = 0; i < current.size(); ++i)
+    {
+        currentBox.Add(current[i].centre, current[i].radius);
+        previousBox.Add(previous[i].centre, previous[i].radius);
+    }
+    bounds = previousBox;
+    bounds.Add(currentBox);
+}
+
 void CollSkinGPRider::AddContact(const RiderContact& contact)
 {
     if (contacts.size() < contacts.capacity())

@@ -49,12 +49,12 @@ protected:
     cCollSkinSphere(SkinType type, cBody* body) : cCollSkin(type), body(body) {}
 
     std::vector<Sphere> localSpheres, currentSpheres, previousSpheres;
+    Bounds currentBox, previousBox;
 
 private:
     void MoveSpheres(const Vector3& position, const Matrix3& rotation);
 
     SphereSkinState pose;
-    Bounds currentBox, previousBox;
 };
 
 /// Reads a ".world" or ".notworld" file. A broken one is refused by its path's rule and gives no spheres.

@@ -9,6 +9,8 @@
 #include "view/LogoWipes.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
+#include "view/bikes/BikeRanks.h"
+#include "view/bikes/RiderModel.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
 #include "view/effects/LensDroplets.h"
@@ -36,6 +38,7 @@ void LoadView()
     LoadWaterTrails();
     StartLightning(race->track.data.index);
     LoadBikeModels();
+    LoadRiderModels();
     CreateRaceCameras();
     LoadDroplets();
     ResetView();
@@ -95,6 +98,7 @@ static void DrawMirroredInWater()
 void DrawView(Camera& camera)
 {
     camera.ApplyView();
+    RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
     BlurRoad(camera);
     CullTrackSectors(*track, camera);
@@ -108,8 +112,10 @@ void DrawView(Camera& camera)
     DrawTrackSecondLayers(*track, camera);
     DrawSkidMarks(camera);
     DrawBikes(camera);
+    DrawRiders(camera, false);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);
+    DrawRiders(camera, true);
     DrawParticles(camera);
     MeasureSun(camera, race->track.sun);
     CopyPictureForDrops(camera);

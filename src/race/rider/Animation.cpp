@@ -175,6 +175,29 @@ const AnimSample* AnimPlayer::Step()
 
 // Poses
 
+/// What a bone does in a frame, or its partner on the other side.
+static AnimPose::BonePose Unpack(const Skeleton& skeleton, const AnimSample* samples, size_t bone,
+                                 bool mirror)
+{
+    const AnimSample& sample = samples[mirror ? size_t(skeleton.bones[bone].mirror) : bone];
+    AnimPose::BonePose result{sample.position, UnpackQuaternion(sample.rotation)};
+    if (mirror)
+    {
+        result.position.x = -result.position.x;
+        result.rotation.x = -result.rotation.x;
+        result.rotation.w = -result.rotation.w;
+    }
+    return result;
+}
+
+Matrix3 AnimPose::TurnRoot(const AnimSample* samples, bool mirror)
+{
+    const Matrix3 before = QuaternionToMatrix3(bones[0].rotation);
+    bones[0].rotation = Unpack(*skeleton, samples, 0, mirror).rotation;
+    NormaliseQuaternion(bones[0].rotation);
+    return Transpose(QuaternionToMatrix3(bones[0].rotation)) * before;
+}
+
 void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
 {
     if (!initialised)
@@ -182,15 +205,7 @@ void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
     initialised = true;
     for (size_t i = 0; i < bones.size(); ++i)
     {
-        const AnimSample& sample = samples[mirror ? size_t(skeleton->bones[i].mirror) : i];
-        Vector3 position = sample.position;
-        Quaternion rotation = UnpackQuaternion(sample.rotation);
-        if (mirror)
-        {
-            position.x = -position.x;
-            rotation.x = -rotation.x;
-            rotation.w = -rotation.w;
-        }
+        const auto [position, rotation] = Unpack(*skeleton, samples, i, mirror);
         BonePose& bone = bones[i];
         if (weight >= 1)
             bone = {position, rotation};

@@ -1,9 +1,324 @@
 #include "race/rider/Rider.h"
 
-void LoadRiders(bool /*onlyReset*/) {}
-void UpdateRider(Rider& /*rider*/) {}
-void WriteRider(AlignedStream& /*stream*/, const Rider& /*rider*/) {}
-bool ReadRider(AlignedStream& /*stream*/, Rider& /*rider*/)
+#include "core/GameState.h"
+#include "core/Heap.h"
+#include "core/Random.h"
+#include "files/AlignedStream.h"
+#include "files/Channels.h"
+#include "gamedata/RaceSettings.h"
+#include "physics/Physics.h"
+#include "race/Race.h"
+#include "race/rider/RiderMoves.h"
+#include "race/rider/RiderTweaks.h"
+
+#include <algorithm>
+
+/// Where the left hand holds the bike, from the rider's origin. The eighth of a bike's points is its grip.
+static Vector3 FindGrip(const RaceBike& bike)
 {
+    const std::string folder = bike.entry.extremeModel ? "bikes_extreme/" : "rudoz_2004/";
+    Loader loader(folder + (bike.data.customBike ? "custom/" : "bikes/") + std::string(bike.data.meshName) +
+                  ".pivots");
+    std::array<Vector3, 8> points;
+    loader.Read(points.data(), sizeof points);
+    return points.back() + Vector3{0, 0, halfWheelbase};
+}
+
+Rider::Rider(RaceBike& bike, RiderAssets& assets)
+    : bike(bike),
+      assets(assets),
+      pose(assets.skeleton),
+      player(assets.skeleton.BoneCount()),
+      random(uint64_t(bike.index) + uint64_t(FrameCounter)),
+      reach(assets.skeleton, FindGrip(bike)),
+      bones(pose.WorldMatrices()),
+      skin(bike.physics->body, bones, "riders/mesh/rider.animcoll"),
+      physObj(&skin)
+{
+    physObj.enabled = false;
+    if (bike.entry.rider == BikeEntry::Rider::Ghost)
+        physicsWorld.secondaryObjects.Add(physObj);
+    else
+        physicsWorld.movableObjects.Add(physObj);
+}
+
+/// The ground below the bike, as the rider sees it. A leaned tyre rolls on its side and lifts him.
+static Plane RoadOf(const Rider& rider)
+{
+    constexpr float tyreWidth = 0.085f;
+    const Vector3& normal = rider.bike.physics->body.groundFrame.row[1];
+    const auto& [side, up, ahead] = rider.frame.rotation.row;
+    return {{Dot(side, normal), Dot(up, normal), Dot(ahead, normal)}, tyreWidth * (1 - Dot(up, normal))};
+}
+
+/// A kick down or a lift up that ends with the angle.
+static void MoveGearFoot(Rider& rider, std::span<Transform> bones)
+{
+    constexpr size_t foot = 20;
+    const float start = rider.riding.shiftedUp ? riderTweaks.gearChange.end : riderTweaks.gearChange.start;
+    if (rider.riding.footAngle <= 0 || start <= 0)
+        return;
+    constexpr float most = 0.4f, halfTurn = 3.14159265f;
+    const float way = most * std::sin(halfTurn * rider.riding.footAngle / start);
+    const Matrix3 turn = RotationFromAxisAngle({1, 0, 0}, rider.riding.shiftedUp ? -way : way);
+    bones[foot].rotation = turn * bones[foot].rotation;
+}
+
+static void PoseBones(Rider& rider)
+{
+    if (!rider.IsOnBike() || rider.clip->Kind() == ClipCrashBegin)
+        return rider.pose.BuildSkinMatrices();
+    rider.pose.BuildSkinMatrices(
+        [&](std::span<Transform> bones)
+        {
+            rider.reach.Adjust(bones, RoadOf(rider));
+            MoveGearFoot(rider, bones);
+        });
+}
+
+static void FollowPosition(Rider& rider)
+{
+    constexpr float farSquared = 50;
+    const Vector3 hips = Vec3TransformByMatrix(rider.pose.WorldMatrices()[0].translation, rider.frame);
+    const Vector3 way = hips - rider.position;
+    rider.position = Dot(way, way) >= farSquared ? hips : rider.position + way * 0.2f;
+}
+
+void Rider::Reset()
+{
+    riding = {};
+    look = {};
+    hitBy = nullptr;
+    hitTicks = ownBikeTicks = reboundWait = 0;
+    hasFinished = mirrored = false;
+    outcome = finishDelay = 0;
+    contact = {};
+    takesWhole = true;
+    ChoosePose(*this, ClipStarting | clipAnyFoot);
+    PlaceRoot(*this);
+    previousRoot = frame.translation;
+    PoseBones(*this);
+    FollowPosition(*this);
+}
+
+void LoadRiders(bool onlyReset)
+{
+    if (!onlyReset)
+    {
+        auto* const assets = NewInScope<RiderAssets>();
+        for (const auto& bike : race->bikes)
+            bike->rider = std::make_unique<Rider>(*bike, *assets);
+    }
+    for (const auto& bike : race->bikes)
+        bike->rider->Reset();
+}
+
+void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
+{
+    constexpr int remembered = 120; ///< ticks
+    if (std::fabs(Dot(Vec3Normalise(impulse), rider.frame.rotation.row[2])) <= 0.5f)
+        return;
+    rider.hitBy = &from;
+    rider.hitTicks = remembered;
+}
+
+// A tick
+
+static int FindOutcome(const RaceBike& bike)
+{
+    switch (raceSettings.mode)
+    {
+    case GameMode::GPQualify:
+    case GameMode::Practice:
+    case GameMode::Preview:
+    case GameMode::Training:
+    case GameMode::TimeTrial:
+        return 3;
+    case GameMode::Tutorial:
+    case GameMode::None:
+    case GameMode::Replay:
+        return 0;
+    default:
+        return bike.position == 0 ? 1 : bike.position < 10 ? 2 : 3;
+    }
+}
+
+static void CountDown(int& ticks)
+{
+    ticks -= ticks > 0;
+}
+
+/// When the lights come on, hands are on the bars.
+static bool IsReadyForLights(const RiderClip& clip)
+{
+    const uint32_t kind = clip.Kind();
+    return kind == ClipStarting || kind == ClipLateStarting || kind == ClipRevving || kind == ClipStartLook;
+}
+
+static void Move(Rider& rider)
+{
+    RaceBike& bike = rider.bike;
+    const bool crashed = bike.physics->body.crashed;
+    if (bike.race.start.step == StartStep::Lights && !crashed &&
+        !(rider.clip && IsReadyForLights(*rider.clip)))
+        ChoosePose(rider, ClipStarting | clipAnyFoot);
+    if (!rider.hasFinished && bike.HasFinished() && !crashed)
+    {
+        rider.hasFinished = true;
+        if (const int outcome = FindOutcome(bike); outcome > 0)
+            StartFinish(rider, outcome);
+    }
+    if (rider.clip)
+        rider.clip->handler(rider, true);
+    else if (!crashed)
+        ChoosePose(rider, ClipStarting | clipAnyFoot);
+    if (crashed)
+        ResolveContacts(rider);
+}
+
+void UpdateRider(Rider& rider)
+{
+    RaceBike& bike = rider.bike;
+    if (bike.absent)
+        return;
+    rider.contact = {};
+    if (!rider.IsOnBike())
+        CountDown(rider.ownBikeTicks);
+    CountDown(rider.reboundWait);
+    CountDown(rider.hitTicks);
+    rider.riding.footAngle = std::max(rider.riding.footAngle + riderTweaks.gearChange.step, 0.0f);
+    const bool holdsButton = (bike.controls.buttons & ButtonGlanceBack) != 0;
+    rider.look.holdsButton =
+        holdsButton && (rider.look.holdsButton || (bike.controls.pressed & ButtonGlanceBack));
+    if (rider.seenJumps != bike.jumps)
+        rider.takesWhole = rider.riding.fromRest = true;
+    rider.seenJumps = bike.jumps;
+
+    const Vector3 before = rider.frame.translation;
+    Move(rider);
+    PlaceRoot(rider);
+    rider.move = rider.takesWhole ? Vector3{} : rider.frame.translation - before;
+    PoseBones(rider);
+    FollowPosition(rider);
+    // Only a fallen rider touches anything.
+    const bool touches = bike.physics->body.crashed;
+    if (touches && rider.physObj.enabled)
+        rider.skin.Place(rider.frame.translation, rider.frame.rotation);
+    else if (touches)
+        rider.skin.cCollSkinSphere::Setup(rider.frame.translation, rider.frame.rotation);
+    rider.physObj.enabled = touches;
+    rider.takesWhole = false;
+}
+
+// Recordings
+
+enum ClipTable : uint8_t
+{
+    NoTable,
+    PoseTable,
+    PlayedTable
+};
+
+void WriteRider(AlignedStream& stream, const Rider& rider)
+{
+    const auto placeIn = [&](const std::vector<RiderClip>& table)
+    {
+        return rider.clip >= table.data() && rider.clip < table.data() + table.size()
+                   ? rider.clip - table.data()
+                   : -1;
+    };
+    const auto pose = placeIn(rider.assets.poses), played = placeIn(rider.assets.played);
+    stream.Write(rider.random);
+    stream.Write(int32_t(rider.outcome));
+    stream.Write(int32_t(rider.player.FrameCounter()));
+    stream.Write(int32_t(rider.clipFrame));
+    stream.Write(uint8_t(pose >= 0 ? PoseTable : played >= 0 ? PlayedTable : NoTable));
+    stream.Write(uint16_t(std::max({pose, played, std::ptrdiff_t(0)})));
+    if (!rider.bike.physics->body.crashed)
+        return;
+    stream.Write(rider.previousRoot);
+    stream.Write(rider.frame.translation);
+    stream.Write(rider.position);
+    stream.Write(rider.frame.rotation.row[1]);
+    stream.Write(rider.frame.rotation.row[2]);
+    stream.Write(uint8_t(rider.mirrored));
+    stream.Write(int32_t(rider.ownBikeTicks));
+    for (size_t i = 0; i < rider.skin.CurrentSpheres().size(); ++i)
+    {
+        stream.Write(rider.skin.CurrentSpheres()[i]);
+        stream.Write(rider.skin.PreviousSpheres()[i]);
+    }
+}
+
+/// Plays a movement up to the frame at which the recording stood.
+static bool PlayTo(Rider& rider, const RiderClip& clip, int frame)
+{
+    rider.player.Start(&*clip.movement);
+    const AnimSample* sample = nullptr;
+    for (int i = 0; i < frame; ++i)
+    {
+        sample = rider.player.Step();
+        if (!sample)
+            return false;
+    }
+    if (sample)
+        rider.pose.BlendSample(sample, 1, rider.mirrored);
     return true;
+}
+
+static bool IsFrame(const Vector3& up, const Vector3& ahead)
+{
+    constexpr float tolerance = 0.01f;
+    return std::fabs(Dot(up, up) - 1) < tolerance && std::fabs(Dot(ahead, ahead) - 1) < tolerance &&
+           std::fabs(Dot(up, ahead)) < tolerance;
+}
+
+static bool ReadFall(AlignedStream& stream, Rider& rider)
+{
+    const auto previousRoot = stream.Read<Vector3>(), root = stream.Read<Vector3>(),
+               position = stream.Read<Vector3>(), up = stream.Read<Vector3>(), ahead = stream.Read<Vector3>();
+    const bool mirrored = stream.Read<uint8_t>() != 0;
+    const int ownBikeTicks = stream.Read<int32_t>();
+    std::vector<Sphere> current(rider.skin.CurrentSpheres().size()), previous(current.size());
+    bool isSound = IsSound(previousRoot) && IsSound(root) && IsSound(position) && IsFrame(up, ahead);
+    for (size_t i = 0; i < current.size(); ++i)
+    {
+        current[i] = stream.Read<Sphere>();
+        previous[i] = stream.Read<Sphere>();
+        isSound = isSound && IsSound(current[i].centre) && IsSound(previous[i].centre);
+    }
+    if (!isSound || stream.Overflowed())
+        return false;
+    rider.previousRoot = previousRoot;
+    rider.frame = {{{Cross(up, ahead), up, ahead}}, root};
+    rider.position = position;
+    rider.mirrored = mirrored;
+    rider.ownBikeTicks = ownBikeTicks;
+    rider.skin.LoadSpheres(current, previous);
+    rider.physObj.enabled = true;
+    return true;
+}
+
+bool ReadRider(AlignedStream& stream, Rider& rider)
+{
+    const auto random = stream.Read<uint64_t>();
+    const int outcome = stream.Read<int32_t>(), playerFrame = stream.Read<int32_t>(),
+              clipFrame = stream.Read<int32_t>();
+    const int table = stream.Read<uint8_t>();
+    const size_t number = stream.Read<uint16_t>();
+    const std::vector<RiderClip>& clips = table == PoseTable ? rider.assets.poses : rider.assets.played;
+    if (stream.Overflowed() || table > PlayedTable || number >= clips.size() || outcome < 0 || outcome > 3 ||
+        playerFrame < 0 || clipFrame < 0)
+        return false;
+    if (rider.bike.physics->body.crashed && !ReadFall(stream, rider))
+        return false;
+    rider.random = random;
+    rider.outcome = outcome;
+    rider.clip = table == NoTable ? nullptr : &clips[number];
+    rider.clipFrame = clipFrame;
+    rider.player.Start(nullptr);
+    if (!rider.clip || !rider.clip->movement)
+        return true;
+    rider.takesWhole = true;
+    return PlayTo(rider, *rider.clip, playerFrame);
 }

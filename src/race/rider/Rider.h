@@ -1,13 +1,25 @@
 #pragma once
 // The person on a bike: how he sits, leans, looks about, falls and celebrates.
+//
+//     RiderClips    the movements, and which may follow which
+//     RiderMoves    what he does in a tick while one of them is current
+//     RiderFalls    off the bike, and up again
+//     Animation     skeleton, clips, poses
+//     RiderReach    hands on the bars of his own bike
+//
+// Riders act on nothing but themselves: a race is the same without them.
 
+#include "physics/PhysicsObject.h"
+#include "physics/RiderSkin.h"
 #include "race/rider/Animation.h"
+#include "race/rider/RiderClips.h"
+#include "race/rider/RiderReach.h"
 
 class AlignedStream;
 class RaceBike;
 
-/// Where a rider touches something after a fall.
-struct RiderContact
+/// Where a fallen rider hits the ground hardest.
+struct RiderTouch
 {
     bool touches = false;
     int surface = 0;
@@ -15,22 +27,95 @@ struct RiderContact
     float strength = 0;
 };
 
+/// His place in the physics world. He answers his contacts himself, once a tick.
+class PhysRider : public PhysObj
+{
+public:
+    using PhysObj::PhysObj;
+
+    bool CollidesWithMovables() const override { return false; }
+    void BeginStep() override { static_cast<CollSkinGPRider*>(skin)->contacts.clear(); }
+};
+
 struct Rider
 {
-    Rider(RaceBike& bike, const Skeleton& skeleton) : bike(bike), pose(skeleton) {}
+    Rider(RaceBike& bike, RiderAssets& assets);
+
+    /// On the bike, as before the start.
+    void Reset();
 
     RaceBike& bike;
-    AnimPose pose;        ///< its SkinMatrices() go into Mesh::DrawSkinned
-    Transform frame;      ///< in the world: rows are left, up, forward
-    Vector3 position;     ///< smooth, for cameras
-    Vector3 move;         ///< of the last tick
-    RiderContact contact; ///< the hardest of this tick: dust, sparks
+    RiderAssets& assets;
+    AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned
+    Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
+    Vector3 position;   ///< smooth, for cameras
+    Vector3 move;       ///< of the last tick
+    RiderTouch contact; ///< the hardest of this tick: dust, sparks
+
+    // The movement
+
+    const RiderClip* clip = nullptr; ///< none: he waits for his bike
+    AnimPlayer player;
+    int clipFrame = 0;      ///< since it was chosen; of poses that the program picks, the frame
+    int blendTicks = 0;     ///< since another movement has taken over: he glides into it
+    bool mirrored = false;  ///< to his left
+    uint64_t random = 0;    ///< his own stream
+    bool takesWhole = true; ///< the next pose, without a way there
+    int seenJumps = 0;      ///< of his bike
+
+    /// How he rides: each follows the bike at a person's pace.
+    struct
+    {
+        float lean = 0; ///< -1 left to 1 right
+        int leanFrame = 0, tuckFrame = 0, stuntFrame = 0;
+        float brake = 0;
+        int brakeHold = 0; ///< ticks that the pose outlasts a dab
+        int steadyTicks = 0, swervingTicks = 0;
+        int heldSteer = 0;
+        bool fromRest = true; ///< takes the lean whole
+        float footAngle = 0;  ///< of the foot that has changed gear; falls to 0
+        bool shiftedUp = false;
+        int gear = 0;
+    } riding;
+
+    /// Looks at others.
+    struct
+    {
+        int timer = -1; ///< ticks that the look still lasts
+        int wait = 600; ///< before the next
+        const RaceBike* seen = nullptr;
+        bool holdsButton = false;
+        bool toLeft = false;
+    } look;
+
+    const RaceBike* hitBy = nullptr; ///< who has bumped into him, while `hitTicks` run
+    int hitTicks = 0;
+
+    bool hasFinished = false;
+    int outcome = 0; ///< 1 won, 2 among the first ten, 3 neither
+    int finishDelay = 0;
+
+    // Off the bike
+
+    Vector3 previousRoot; ///< of `frame`, a tick ago
+    int ownBikeTicks = 0; ///< in which he can't touch his own bike
+    int reboundWait = 0;
+
+    bool IsOnBike() const { return clip && clip->root == RootMode::OnBike; }
+
+    RiderReach reach;
+    std::span<const Transform> bones; ///< for the skin, which reads them at each placement
+    CollSkinGPRider skin;
+    PhysRider physObj;
 };
 
 /// Reads what all riders share and puts one on each bike. `onlyReset` seats those that are there.
 void LoadRiders(bool onlyReset);
 /// Once a tick, behind the bikes.
 void UpdateRider(Rider& rider);
+/// Another bike has pushed this one.
+void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse);
+
 void WriteRider(AlignedStream& stream, const Rider& rider);
 /// False when the recording is damaged.
 bool ReadRider(AlignedStream& stream, Rider& rider);

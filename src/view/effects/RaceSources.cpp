@@ -80,7 +80,7 @@ static void FillBike(const RaceBike& bike, EffectBike& effect)
 
 static void FillRider(const Rider& rider, EffectRider& effect)
 {
-    const RiderContact& contact = rider.contact;
+    const RiderTouch& contact = rider.contact;
     effect.position = rider.position;
     effect.move = rider.move;
     effect.body = {contact.touches, contact.surface, contact.point, contact.normal};

@@ -1,0 +1,48 @@
+#include "view/bikes/BikeRanks.h"
+
+#include "gamedata/RaceSettings.h"
+#include "race/Race.h"
+#include "render/DetailLevels.h"
+#include "view/cameras/Camera.h"
+
+static DetailBike MeasureBike(const RaceBike& bike)
+{
+    const BikePose& pose = bike.pose;
+    DetailBike result;
+    result.hidden = bike.absent;
+    result.body = {
+        {-0.45f, 0, -1.8f}, {0.45f, 1.2f, 0.4f}, {{{bike.Side(), pose.up, pose.heading}}, pose.position}};
+    result.rider = {{-0.9f, -0.2f, -1}, {0.9f, 1.8f, 1}, bike.rider->frame};
+    const Matrix3 toBike = Transpose(result.body.frame.rotation);
+    for (size_t i = 0; i < 2; ++i)
+        result.wheels[i] = pose.wheelPoints[i] * toBike;
+    return result;
+}
+
+void RankBikes(const Camera& camera)
+{
+    static std::vector<DetailBike> bikes;
+    bikes.clear();
+    int target = -1;
+    for (const auto& bike : race->bikes)
+    {
+        if (bike.get() == camera.target)
+            target = int(bikes.size());
+        bikes.push_back(MeasureBike(*bike));
+    }
+    const bool rides = camera.IsOnBike() || (camera.mode >= CameraMounted1 && camera.mode <= CameraRearWheel);
+    const float shadowLength = 5;
+    UpdateBikeShadows({.position = camera.position,
+                       .forward = camera.forward,
+                       .up = camera.up,
+                       .fieldOfView = camera.fov,
+                       .distanceScale = camera.zoom,
+                       .target = target,
+                       .fromTarget = rides || camera.IsBehindBike(),
+                       .inTarget = camera.IsOnBike(),
+                       .isDebug = false},
+                      {.bikes = bikes,
+                       .shadowOffset = race->track.sun * shadowLength,
+                       .demo = raceSettings.mode == GameMode::Demo,
+                       .timeTrial = raceSettings.mode == GameMode::TimeTrial});
+}

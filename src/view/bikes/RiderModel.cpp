@@ -1,0 +1,125 @@
+#include "view/bikes/RiderModel.h"
+
+#include "core/GameState.h"
+#include "core/Heap.h"
+#include "files/Channels.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/Riders.h"
+#include "race/Race.h"
+#include "render/BikeSettings.h"
+#include "render/DetailLevels.h"
+#include "render/LightSetup.h"
+#include "render/Mesh.h"
+#include "render/Shaders.h"
+#include "render/Transforms.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+#include <map>
+
+static constexpr int skinned[] = {SHADER_SKINNED};
+
+struct RiderClothes
+{
+    Texture *leathers = nullptr, *helmet = nullptr;
+};
+
+struct RiderModels
+{
+    Texture* Load(const std::string& name)
+    {
+        auto& texture = textures[name];
+        if (!texture)
+        {
+            Loader loader("riders/" + name + ".tex");
+            texture = std::make_unique<Texture>(loader, false);
+        }
+        return texture.get();
+    }
+
+    Mesh levels[3] = {{"riders/mesh/rider_low.animmesh", skinned},
+                      {"riders/mesh/rider_mid.animmesh", skinned},
+                      {"riders/mesh/rider_high.animmesh", skinned}};
+    std::map<std::string, std::unique_ptr<Texture>> textures;
+    std::vector<RiderClothes> clothes; ///< of each bike's rider
+};
+static RiderModels* models;
+
+/// Names out of recordings and packets open files only when a rider of this game has them.
+static std::string FindLeathers(const BikeGameData& data)
+{
+    const std::string wanted(data.riderTexture);
+    std::string first;
+    for (int i = 0; i < builtInRiderCount; ++i)
+        if (const BuiltInRiderData* const rider = GetBuiltInRider(i))
+        {
+            const std::string name(rider->riderTexture);
+            if (name == wanted)
+                return name;
+            if (first.empty())
+                first = name;
+        }
+    return first;
+}
+
+void LoadRiderModels()
+{
+    models = NewInScope<RiderModels>();
+    OnScopeEnd([](void*) { models = nullptr; }, nullptr);
+    for (const auto& bike : race->bikes)
+    {
+        const std::string name = FindLeathers(bike->data);
+        models->clothes.push_back(
+            {models->Load("textures/" + name), models->Load("textures/" + name + "_helmet")});
+    }
+}
+
+static bool IsSeeThrough(const RaceBike& bike)
+{
+    return bike.entry.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0;
+}
+
+static void DrawRider(const DetailRecord& record, uint32_t word)
+{
+    const RaceBike& bike = *race->bikes[size_t(record.bike)];
+    const Rider& rider = *bike.rider;
+    const RiderClothes& clothes = models->clothes[size_t(record.bike)];
+    Mesh& mesh = models->levels[record.level];
+    mesh.BindExternal(0, clothes.leathers);
+    mesh.BindExternal(1, clothes.helmet);
+    mesh.BindExternal(2, models->Load("textures/nm_gp2004_rider"));
+
+    SetWorldFromFrame(rider.frame);
+    const auto share = [&](float distance, int count)
+    { return GetShadowFade(record, distance, float(count)); };
+    LightSetup& lights = LightSetup::Instance();
+    lights.SetupRiderLighting({.position = rider.position,
+                               .shine = shineView[int(Weather(raceSettings.weather))].rider *
+                                        share(riderView.shinyDistance, riderView.maxShiny),
+                               .surroundings = 1,
+                               .reflection = share(riderView.reflectiveDistance, riderView.maxReflective)});
+    mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, word);
+    if (mesh.GroupCount() == 1)
+        return; // from afar the visor is painted on
+    lights.SetupVisorLighting({.position = rider.position, .reflection = 0.9f, .alpha = 230});
+    mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, word | NoAlphaWrite);
+}
+
+void DrawRiders(const Camera& /*camera*/, bool seeThrough)
+{
+    if (!riderView.draw)
+        return;
+    constexpr uint32_t filter = FullMipFilter | AlphaAtLeast(1);
+    const uint32_t aniso = uint32_t(int(riderView.aniso)) << 21;
+    for (const DetailRecord& record : detailLists.riders)
+    {
+        if (record.level < 0 || IsSeeThrough(*race->bikes[size_t(record.bike)]) != seeThrough)
+            continue;
+        if (seeThrough)
+            DrawRider(record, filter | aniso | NoColourWrite | NoAlphaWrite);
+        DrawRider(record, seeThrough ? filter | aniso | DepthMode(2) | Blended(BLEND_XLU) : filter | aniso);
+    }
+    BindHook = nullptr;
+    SetWorldMatrix({});
+}

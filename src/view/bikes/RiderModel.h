@@ -1,0 +1,9 @@
+#pragma once
+// The riders of a race as they are drawn.
+
+struct Camera;
+
+/// Their bodies, leathers and helmets.
+void LoadRiderModels();
+/// Of one view, whose bikes are ranked (BikeRanks.h). See-through ones come behind all solid things.
+void DrawRiders(const Camera& camera, bool seeThrough);
