@@ -23,6 +23,7 @@
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
 #include "view/effects/WaterTrails.h"
+#include "view/track/LessonGuides.h"
 #include "view/track/TrackDrawing.h"
 
 static TrackModel* track;
@@ -39,6 +40,7 @@ void LoadView()
     StartLightning(race->track.data.index);
     LoadBikeModels();
     LoadRiderModels();
+    LoadLessonGuides();
     CreateRaceCameras();
     LoadDroplets();
     ResetView();
@@ -115,6 +117,7 @@ void DrawView(Camera& camera)
     DrawRiders(camera, false);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);
+    DrawLessonGuides(camera);
     DrawRiders(camera, true);
     DrawParticles(camera);
     MeasureSun(camera, race->track.sun);
