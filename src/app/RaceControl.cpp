@@ -169,6 +169,8 @@ static void ControlIdling()
 
 bool ControlRace()
 {
+    if (race->replay.isPlaying) // the loading screen has cleared the word behind the set-up
+        AddGameStateFlags(ShowingReplay);
     ControlSkipping();
     ControlPausing();
     ControlPauseMenu();

@@ -40,7 +40,10 @@ static void SetUpRace()
     LoadRaceSounds();
     LoadRaceDisplay();
     ResetRaceControl();
-    ShowRaceStartScreen(false);
+    if (raceSetup.isReplay && race->replay.Watch(*race, [] { AddGameStateFlags(Leaving); }))
+        ShowReplayPanel();
+    else
+        ShowRaceStartScreen(false);
 }
 
 void RestartRace()

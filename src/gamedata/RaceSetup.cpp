@@ -120,6 +120,7 @@ void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed)
 {
     raceSetup.track = IsTrack(track) ? track : openTracks[0];
     raceSetup.seed = globalRandomState;
+    raceSetup.isReplay = false;
     const TrackData& data = tracks[raceSetup.track];
     raceSettings.weather.SetAllowed(PickWeather(data, weather));
     Set("instances/filename", FormatText("tracks/%s/%s.instances", data.filename, data.filename).c_str());

@@ -21,7 +21,8 @@ extern FrontendGameType frontendGameType;
 struct RaceSetup
 {
     int track = 0;
-    uint64_t seed = 0; ///< of the race's random numbers; a replay brings its own
+    uint64_t seed = 0;     ///< of the race's random numbers; a replay brings its own
+    bool isReplay = false; ///< it is not ridden but watched
 };
 extern RaceSetup raceSetup;
 

@@ -159,6 +159,7 @@ struct ReplayFile
             if (header.bikes[place].type != int(BikeType::Off))
                 AddReplayRacer(place, header.bikes[place]);
         raceSetup.seed = header.seed;
+        raceSetup.isReplay = true;
     }
 };
 

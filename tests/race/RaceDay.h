@@ -15,6 +15,7 @@ protected:
     {
         MountChannels(std::filesystem::absolute(std::getenv("BUILD_DIR")) / "game/");
         LoadDatabase();
+        ApplyRaceSettings(); // so that it knows them before a test changes any
     }
     ~RaceDay() override
     {
@@ -26,8 +27,9 @@ protected:
         ClearGrid();
     }
 
-    /// So many computer riders on the grid, in a race that stands at its starting lights.
-    Race& StartRace(int track, int riders, GameMode mode = GameMode::QuickRace)
+    /// So many computer riders on the grid, in a race that stands at its starting lights. A player may take the place of
+    /// one of them.
+    Race& StartRace(int track, int riders, GameMode mode = GameMode::QuickRace, int player = -1)
     {
         race.reset();
         raceSettings.mode = mode;
@@ -37,6 +39,11 @@ protected:
         raceSetup.seed = 1;
         ClearGrid();
         AddAIRacers(riders, 0);
+        if (player >= 0)
+        {
+            bikeGameData[size_t(player)].type = BikeType::Human;
+            bikeGameData[size_t(player)].playerNumber = 0;
+        }
         race = std::make_unique<Race>(tracks[size_t(track)]);
         return *race;
     }

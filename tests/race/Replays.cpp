@@ -2,6 +2,8 @@
 
 #include "RaceDay.h"
 #include "core/GameState.h"
+#include "core/SettingsLines.h"
+#include "gamedata/ReplayFiles.h"
 #include "input/PlayerInput.h"
 
 #include <cstring>
@@ -67,14 +69,7 @@ protected:
         return -1;
     }
 
-    Race& StartWithPlayer()
-    {
-        Race& made = StartRace(2, 20);
-        made.bikes[7]->data.type = BikeType::Human;
-        made.bikes[7]->data.playerNumber = 0;
-        made.bikes[7]->entry.rider = BikeEntry::Rider::Human;
-        return made;
-    }
+    Race& StartWithPlayer() { return StartRace(2, 20, GameMode::QuickRace, 7); }
 
     std::map<int, uint64_t> ticksSeen;
 };
@@ -108,4 +103,73 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     race.replay.Ask(ReplayRequest::Leave);
     race.replay.Obey(race);
     EXPECT_EQ(Hash(race), present);
+}
+
+/// A player who rides well: a computer rider holds the pad, whom nobody else notices.
+class Chauffeur
+{
+public:
+    void Ride(Race& race, RaceBike& bike)
+    {
+        const auto pedals = race.computerRiders.pedals;
+        rider.Ride(bike, PlayerInputs[0]);
+        PlayerInputs[0].UpdateEdges(true);
+        race.computerRiders.pedals = pedals;
+    }
+
+private:
+    ComputerRider rider;
+};
+
+struct Result
+{
+    int index, place, laps;
+    bool operator==(const Result&) const = default;
+};
+static std::vector<Result> ResultsOf(const Race& race)
+{
+    std::vector<Result> results;
+    for (const auto& bike : race.bikes)
+        results.push_back({bike->index, bike->result, bike->cursor.highestLap});
+    return results;
+}
+
+TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
+{
+    ExecuteConfigLine("load/do_load = true");
+    ExecuteConfigLine("load/do_save = true");
+    for (const int track : openTracks)
+    {
+        SCOPED_TRACE(tracks[size_t(track)].key.Text());
+        raceSettings.numLaps = 2;
+        SetRaceConditions(Weather::Sunny, track, false, false);
+        Race& ridden = StartRace(track, 20, GameMode::QuickRace, 7);
+        Chauffeur chauffeur;
+        while (ridden.start.step != StartStep::AllFinished && ridden.clock < 60 * 600)
+        {
+            chauffeur.Ride(ridden, *ridden.bikes[7]);
+            ridden.Advance();
+            ridden.Conclude();
+            ticksSeen[ridden.clock] = Hash(ridden);
+        }
+        EXPECT_EQ(ridden.start.step, StartStep::AllFinished);
+        EXPECT_EQ(ListStandings(ridden).size(), ridden.bikes.size());
+        const std::vector<Result> results = ResultsOf(ridden);
+        ASSERT_TRUE(SaveReplay("of a test", recordedRace));
+        race.reset();
+        recordedRace = {.buffer = recordedRace.buffer};
+
+        bool isLoaded = false;
+        LoadReplay("of a test", recordedRace, [&](bool loaded) { isLoaded = loaded; });
+        EXPECT_TRUE(DeleteReplay("of a test"));
+        ASSERT_TRUE(isLoaded && raceSetup.isReplay);
+        race = std::make_unique<Race>(tracks[size_t(raceSetup.track)]);
+        ASSERT_TRUE(race->replay.Watch(*race));
+        race->replay.Ask(ReplayRequest::Play);
+        EXPECT_EQ(FindDifference(*race, 60 * 600), -1);
+        EXPECT_EQ(ResultsOf(*race), results);
+        ticksSeen.clear();
+    }
+    ExecuteConfigLine("load/do_load = false");
+    ExecuteConfigLine("load/do_save = false");
 }
