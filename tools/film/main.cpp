@@ -10,7 +10,9 @@
 //     race, menu                waits until a race runs, or the menus
 //     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
 //     hold KEY, release KEY
-//     ride                      from now on a computer rider has the first player's controls
+//     players COUNT             before the race: so many share the screen
+//     ride                      from now on computer riders have the players' controls
+//     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     type TEXT
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
@@ -24,6 +26,7 @@
 #include "common/SavePicture.h"
 #include "core/GameState.h"
 #include "files/Channels.h"
+#include "gamedata/BikeGameData.h"
 #include "film/Recorder.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
@@ -42,7 +45,7 @@
 
 static std::filesystem::path folder;
 static int64_t now = platform::Ticks();
-static int steps = 0;
+static int steps = 0, drawEvery = 6; ///< menus and races wait for frames that were drawn
 static Recorder recorder;
 
 static void Draw()
@@ -53,29 +56,41 @@ static void Draw()
 static bool ridesForPlayer = false;
 static StateFunction updateMode = nullptr;
 
-/// A step of the race with the controls as a computer rider would hold them.
+/// Some of the grid's computer riders become players.
+static void AddPlayers(int count)
+{
+    int player = 1;
+    for (BikeGameData& entry : bikeGameData)
+        if (player < count && entry.type == BikeType::AI)
+        {
+            entry.type.SetAllowed(BikeType::Human);
+            entry.playerNumber.SetClamped(player++);
+        }
+}
+
+/// A step of the race with the controls as computer riders would hold them.
 static void UpdateWithRider()
 {
-    if (RaceBike* const bike = race ? race->FindPlayer(0) : nullptr)
-    {
-        ComputerRider rider = bike->computer;
-        Input controls = bike->controls;
-        rider.Ride(*bike, controls);
-        PCJoystickInput& player = PlayerInputs[0];
-        player.steer = controls.steer;
-        player.rider = controls.rider;
-        player.throttle = controls.throttle;
-        player.brake = controls.brake;
-        player.frontBrake = controls.frontBrake;
-        player.backBrake = controls.backBrake;
-    }
+    for (int i = 0; i < InputCount; ++i)
+        if (RaceBike* const bike = race ? race->FindPlayer(i) : nullptr)
+        {
+            ComputerRider rider = bike->computer;
+            Input controls = bike->controls;
+            rider.Ride(*bike, controls);
+            PCJoystickInput& player = PlayerInputs[size_t(i)];
+            player.steer = controls.steer;
+            player.rider = controls.rider;
+            player.throttle = controls.throttle;
+            player.brake = controls.brake;
+            player.frontBrake = controls.frontBrake;
+            player.backBrake = controls.backBrake;
+        }
     updateMode();
 }
 
 /// The game steps by its own schedule; only the time is ours.
 static void Step(int count = 1)
 {
-    constexpr int drawEvery = 6; // menus and races wait for frames that were drawn
     for (; count > 0; --count)
     {
         platform::Event event;
@@ -159,6 +174,10 @@ static void Play(std::istream& script)
         }
         else if (word == "hold" || word == "release")
             SendKey(text(), word == "hold");
+        else if (word == "players")
+            AddPlayers(number());
+        else if (word == "every")
+            drawEvery = std::max(number(), 1);
         else if (word == "ride")
             ridesForPlayer = true;
         else if (word == "type")
