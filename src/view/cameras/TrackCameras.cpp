@@ -46,7 +46,7 @@ static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSe
     }
     else
     {
-        const float force = track.snapped ? 1 : steering.force;
+        const float force = track.snapped ? 1.0f : float(steering.force);
         track.yaw = Wrap(track.yaw + Wrap(yaw - track.yaw) * force);
         track.pitch += (pitch - track.pitch) * force;
     }
