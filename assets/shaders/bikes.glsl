@@ -1,7 +1,8 @@
 // Bikes, riders and their glass. Register 0 is how much the paint shines, 1 holds the alpha (z) and how much it
 // mirrors (w), 2 the ambient and 3 the direct light of the place.
 //
-// Textures: 0 livery, 1 the light on the track, 2 what is mirrored, 3 damage or a normal map.
+// Textures: 0 livery, 1 the light on the track, 2 what is mirrored, 3 wear or a normal map. Register 4 says how far the
+// paint is scratched, and how much grass and gravel lies on it.
 //
 // A vertex colour is how much of the sky a place sees, half being all of it. Its alpha is the material: from 1 down to
 // a half lacquer that is less and less smooth, from there down to 0 metal.
@@ -68,11 +69,9 @@ vec3 Sun(Surface s)
     return Light(3) * c[0].rgb * pow(max(s.glint, 0.0), size) * smoothstep(0.2, 0.6, s.open) * size * 0.06;
 }
 
-vec4 Livery(bool mirrors)
+vec4 Painted(Surface s, vec3 texel, bool mirrors)
 {
-    Surface s = Look();
-    vec4 texel = texture(stage0, place[0].xy);
-    vec3 own = texel.rgb * texel.rgb;
+    vec3 own = texel * texel;
     vec3 light = own * Daylight(s, s.sunny) * texture(stage1, place[1].xy).rgb * 2.0;
     vec3 gloss = Sun(s);
     if (mirrors)
@@ -84,18 +83,31 @@ vec4 Livery(bool mirrors)
 
 vec4 tex_rad()
 {
-    return Livery(false);
+    return Painted(Look(), texture(stage0, place[0].xy).rgb, false);
 }
 
 vec4 tex_rad_shine()
 {
-    return Livery(true);
+    return Painted(Look(), texture(stage0, place[0].xy).rgb, true);
 }
 
+// Scratches go down to the dull ground of the paint, and dirt covers them. Both begin where the texture is brightest.
 vec4 tex_rad_shine_damage()
 {
-    vec4 paint = Livery(true), damage = texture(stage3, place[0].xy);
-    return vec4(mix(paint.rgb, damage.rgb * Tint(), damage.a), paint.a);
+    Surface s = Look();
+    vec3 texel = texture(stage0, place[0].xy).rgb;
+    vec2 wear = texture(stage3, place[0].xy * 3.0).rg, spread = vec2(c[4].x * 0.55, min(c[4].y + c[4].z, 1.0) * 0.7);
+    vec2 worn = smoothstep(vec2(0.0), vec2(0.08, 0.16), wear - 0.95 + spread);
+    vec3 soil = (vec3(0.30, 0.27, 0.13) * c[4].y + vec3(0.62, 0.55, 0.44) * c[4].z) / max(c[4].y + c[4].z, 0.001);
+    texel = mix(mix(texel, vec3(0.36), worn.x * 0.85), soil, worn.y * 0.9);
+    s.smoothness *= 1.0 - max(worn.x, worn.y) * 0.9;
+    return Painted(s, texel, true);
+}
+
+// A lamp shines by itself, as bright as register 1 says.
+vec4 lamp()
+{
+    return vec4(texture(stage0, place[0].xy).rgb * c[1].x, c[1].w);
 }
 
 // Leather: light falls on the folds of the normal map.

@@ -78,8 +78,13 @@ struct LightSetup::Hooks
     static void Body(StageTable& table)
     {
         if (table.shaderCode != SHADER_BIKE_2)
-            return Rider(table);
-        table.operations = {STAGE_EMISSIVE | STAGE_FOG, 0, 0, 0};
+        {
+            Rider(table);
+            if (Instance().isWorn && table.count == 3)
+                table.textures[table.count++] = Instance().wear;
+            return;
+        }
+        table.operations = {STAGE_EMISSIVE | STAGE_CONSTANT | STAGE_FOG, 0, 0, 0};
         table.count = 1;
         KeepIsotropic(table, 3);
     }
@@ -135,6 +140,7 @@ static void SetVertexConstant(int index, const Vector4& value)
 void LightSetup::Begin(const LitObject& object, void (*hook)(StageTable&))
 {
     SetObjectLight(object.lamp);
+    isWorn = false;
     BindHook = !dx.pixelShader ? Hooks::NoShader : object.fullBright ? Hooks::FullBright : hook;
     ApplyRadiosityLight(object.position);
 }
@@ -192,6 +198,16 @@ void LightSetup::SetupPaint(const LitObject& object, void (*hook)(StageTable&))
 void LightSetup::SetupBikeLighting(const LitObject& object)
 {
     SetupPaint(object, Hooks::Body);
+    isWorn = wear && object.scratches + object.grass + object.gravel > 0;
+    const Vector4 wearing{object.scratches, object.grass, object.gravel, 0};
+    if (isWorn)
+        SetPixelConstants(4, {&wearing, 1});
+}
+
+void LightSetup::SetupLampLighting(const LitObject& object, float level)
+{
+    Begin(object, Hooks::Body);
+    SetShaderColourConstant(1, level, level, level, object.alpha / 255);
 }
 
 void LightSetup::SetupRiderLighting(const LitObject& object)

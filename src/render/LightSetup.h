@@ -18,6 +18,8 @@ struct LitObject
     float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the object before
     float reflection = 0;    ///< how much it mirrors, up to 1
     float alpha = 255;
+    /// What a bike has been through, each up to 1; seen where there is a texture of wear.
+    float scratches = 0, grass = 0, gravel = 0;
 };
 
 class LightSetup : public Idiom::Singleton<LightSetup>
@@ -36,8 +38,11 @@ public:
     void SetReflectionTexture(Texture* texture) { reflection = texture; }
     Texture* faintReflection = nullptr; ///< the same in a single colour, for what hardly mirrors
     Texture* glassReflection = nullptr; ///< for the windows along the track
+    Texture* wear = nullptr;            ///< where paint gets scratched (red) and dirty (green) first
 
     void SetupBikeLighting(const LitObject& object);
+    /// A lamp shines by itself, up to 1.
+    void SetupLampLighting(const LitObject& object, float level);
     void SetupRiderLighting(const LitObject& object);
     void SetupVisorLighting(const LitObject& object);
     /// `shiny` glass also shows the sun.
@@ -52,6 +57,7 @@ private:
 
     Texture* reflection = nullptr;
     bool isFaint = false; ///< the object that is drawn hardly mirrors
+    bool isWorn = false;
     bool shinyGlass = false;
     RadiosityMap map;
 };

@@ -163,6 +163,7 @@ inline constexpr PixelProgramRecord pixelPrograms[] = {
     {"tex_noraiding", 0x16},
     {"tex0emissive", 0x1c},
     {"tex0emissive", 0x9c},
+    {"lamp", 0xdc},
     {"tex_alphablend", 0x2101},
     {"tex_mul_fog", 0x281},
     {"tex_mul2_fog", 0x381},

@@ -113,12 +113,15 @@ void DrawView(Camera& camera)
     DrawWaterTrails(GetEffectSources());
     DrawTrackSecondLayers(*track, camera);
     DrawSkidMarks(camera);
-    DrawBikes(camera);
+    DrawBikes(SolidBikes);
     DrawRiders(camera, false);
+    DrawBikes(SeeThroughBikes);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);
     DrawLessonGuides(camera);
     DrawRiders(camera, true);
+    DrawBikeGlare();
+    DrawWindscreens();
     DrawParticles(camera);
     MeasureSun(camera, race->track.sun);
     CopyPictureForDrops(camera);

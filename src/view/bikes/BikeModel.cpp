@@ -2,22 +2,20 @@
 
 #include "core/Heap.h"
 #include "files/Channels.h"
+#include "gamedata/BikeModels.h"
+#include "gamedata/Liveries.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/Riders.h"
 #include "race/Race.h"
 #include "render/BikeSettings.h"
+#include "render/DetailLevels.h"
 #include "render/LightSetup.h"
-#include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/bikes/Wear.h"
 
+#include <algorithm>
 #include <map>
-
-struct BikeModels
-{
-    std::map<std::string, std::unique_ptr<Mesh>> meshes;
-    std::unique_ptr<Texture> parts, windscreen;
-};
-static BikeModels* models;
 
 static std::unique_ptr<Texture> LoadTexture(const std::string& path)
 {
@@ -25,41 +23,328 @@ static std::unique_ptr<Texture> LoadTexture(const std::string& path)
     return std::make_unique<Texture>(loader, false);
 }
 
+static constexpr int shaderCodes[] = {SHADER_BIKE, SHADER_BIKE, SHADER_BIKE,   SHADER_BIKE,  SHADER_BIKE,
+                                      SHADER_BIKE, SHADER_BIKE, SHADER_BIKE_2, SHADER_BIKE_2};
+
+BikeShape::BikeShape(const std::string& name, Texture* parts, Texture* windscreen)
+    : mesh(name + ".mesh", shaderCodes)
+{
+    Loader bounds(name + ".bounds");
+    bounds.Read(&minimum, sizeof minimum);
+    bounds.Read(&maximum, sizeof maximum);
+    Loader pivots(name + ".pivots");
+    const int count = std::clamp(int(pivots.BytesLeft() / sizeof(Vector3)), Grip + 0, PointCount + 0);
+    pivots.Read(points.data(), size_t(count) * sizeof(Vector3));
+    mesh.BindExternal(0, parts);
+    mesh.BindExternal(2, windscreen);
+}
+
+// Which files
+
+static const char* ClassFolder(GameType type)
+{
+    return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
+}
+
+/// Names may come from recordings and other players: only those that the game's own tables have are opened.
+static std::string FindModelName(const BikeGameData& data)
+{
+    const std::string name(data.meshName);
+    if (data.customBike)
+    {
+        const BikeLiveryData* livery = &bikeLiveries[0];
+        for (const BikeLiveryData& other : bikeLiveries)
+            if (other.key && name == std::string(other.bikeMesh))
+                livery = &other;
+        return std::string(ClassFolder(livery->type)) + "custom/" + std::string(livery->bikeMesh);
+    }
+    const BuiltInRiderData* rider = GetBuiltInRider(0);
+    for (int i = 0; i < BuiltInRiderCount(); ++i)
+        if (const BuiltInRiderData* const other = GetBuiltInRider(i);
+            other && name == std::string(other->bikeMesh))
+            rider = other;
+    return std::string(ClassFolder(rider->type)) + "bikes/" + std::string(rider->bikeMesh);
+}
+
+/// The sheet of parts that all bikes of a category share.
+static std::string FindPartsName(const BikeGameData& data)
+{
+    static constexpr const char* sheets[] = {"generic_gp", "generic_ex600", "generic_ex1000",
+                                             "generic_ex1200"};
+    const BikeModelData* const model = GetBikeModel(data.bikeModelIndex);
+    const int category = model ? int(model->championship) : 0;
+    return std::string(category ? "bikes_extreme/" : "rudoz_2004/") + sheets[category] + ".tex";
+}
+
+/// All that the bikes of a race share.
+struct BikeModels
+{
+    std::map<std::string, std::unique_ptr<BikeShape>> byName;
+    std::map<std::string, std::unique_ptr<Texture>> parts;
+    std::unique_ptr<Texture> windscreen = LoadTexture("rudoz_2004/windscreen.tex"), wear = PaintWear();
+    std::vector<BikeShape*> ofBike; ///< by index
+};
+static BikeModels* models;
+
 void LoadBikeModels()
 {
     models = NewInScope<BikeModels>();
-    models->parts = LoadTexture("rudoz_2004/generic_gp.tex");
-    models->windscreen = LoadTexture("rudoz_2004/windscreen.tex");
+    models->ofBike.resize(maxRaceBikes);
+    LightSetup::Instance().wear = models->wear.get();
     for (const auto& bike : race->bikes)
     {
-        auto& mesh = models->meshes[std::string(bike->data.meshName)];
-        if (mesh)
-            continue;
-        static constexpr int codes[] = {SHADER_BIKE, SHADER_BIKE, SHADER_BIKE,   SHADER_BIKE,  SHADER_BIKE,
-                                        SHADER_BIKE, SHADER_BIKE, SHADER_BIKE_2, SHADER_BIKE_2};
-        mesh =
-            std::make_unique<Mesh>("rudoz_2004/bikes/" + std::string(bike->data.meshName) + ".mesh", codes);
-        mesh->BindExternal(0, models->parts.get());
-        mesh->BindExternal(2, models->windscreen.get());
+        std::unique_ptr<Texture>& parts = models->parts[FindPartsName(bike->data)];
+        if (!parts)
+            parts = LoadTexture(FindPartsName(bike->data));
+        const std::string name = FindModelName(bike->data);
+        std::unique_ptr<BikeShape>& model = models->byName[name];
+        if (!model)
+            model = std::make_unique<BikeShape>(name, parts.get(), models->windscreen.get());
+        models->ofBike[size_t(bike->index)] = model.get();
     }
 }
 
-void DrawBikes(const Camera& /*camera*/)
+const BikeShape& ShapeOf(const RaceBike& bike)
 {
-    const int weather = int(Weather(raceSettings.weather));
-    for (const auto& bike : race->bikes)
+    return *models->ofBike[size_t(bike.index)];
+}
+
+// Where the parts are
+
+/// A turn about an axis through a point.
+static Transform TurnAround(const Vector3& point, const Vector3& axis, float angle)
+{
+    const Matrix3 turn = RotationFromAxisAngle(axis, angle);
+    return {turn, point - point * turn};
+}
+
+static float SteeringAngle(const RaceBike& bike)
+{
+    const float steer = bike.physics->body.steer;
+    if (bike.IsReversing())
+        return steer * bikeView.reverseSteerFactor;
+    const bool isRiddenHere = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer;
+    return isRiddenHere ? -steer * bikeView.steerFactor : 0;
+}
+
+/// Shortens what lies below a point along an axis, so that its lower end moves by `way`.
+static Transform PressTogether(const Vector3& top, const Vector3& axis, float length, float way)
+{
+    const float share = way / length;
+    Matrix3 press;
+    for (int i = 0; i < 3; ++i)
+        press.row[i] += axis * (axis[i] * share);
+    return {press, top - top * press};
+}
+
+BikeParts PlaceParts(const RaceBike& bike)
+{
+    const BikePose& pose = bike.pose;
+    const auto& points = ShapeOf(bike).points;
+    const Vector3 spinAxis{1, 0, 0};
+    BikeParts parts;
+    parts.body = {{{bike.Side(), pose.up, pose.heading}}, pose.position};
+
+    // The front wheel moves along the forks, as far up as the suspension says.
+    const Vector3 &top = points[BikeShape::SteeringTop], &axle = points[BikeShape::FrontAxle];
+    const Vector3 down = Vec3Normalise(points[BikeShape::SteeringBottom] - top);
+    const float way = (pose.wheelPoints[0].y - axle.y) / std::min(down.y, -0.1f);
+    const Transform steer = TurnAround(top, -down, SteeringAngle(bike));
+    const Transform press = PressTogether(top, down, std::max(Dot(axle - top, down), 0.1f), way);
+    parts.bars = MultiplyTransform(steer, parts.body);
+    parts.forks = Matrix4FromTransform(MultiplyTransform(press, parts.bars));
+    Transform roll = TurnAround(axle, spinAxis, pose.wheelAngles[0]);
+    roll.translation += down * way;
+    parts.frontWheel = MultiplyTransform(roll, parts.bars);
+
+    // The rear wheel moves around the pivot of its arm.
+    const Vector3 &pivot = points[BikeShape::SwingarmPivot], &hub = points[BikeShape::RearAxle];
+    const float reach = std::max(Vec3Length(hub - pivot), 0.1f);
+    const auto angleAt = [&](float height)
+    { return std::asin(std::clamp((height - pivot.y) / reach, -1.0f, 1.0f)); };
+    const Transform swing = TurnAround(pivot, spinAxis, angleAt(pose.wheelPoints[1].y) - angleAt(hub.y));
+    parts.swingarm = MultiplyTransform(swing, parts.body);
+    parts.rearWheel = MultiplyTransform(TurnAround(hub, spinAxis, pose.wheelAngles[1]), parts.swingarm);
+    return parts;
+}
+
+Vector3 GetWheelContactPoint(const RaceBike& bike, int wheel)
+{
+    const GPBikeWheel& w = bike.physics->body.wheels[size_t(wheel)];
+    if (w.onGround)
+        return w.contactPoint;
+    const Vector3& hub = bike.pose.wheelPoints[size_t(wheel)];
+    return bike.pose.position + bike.Side() * hub.x + bike.pose.up * (hub.y - w.radius) +
+           bike.pose.heading * hub.z;
+}
+
+float GetRearLightLevel(const RaceBike& bike)
+{
+    const float least = bikeView.lights.rearlightMinimum;
+    const Input& controls = bike.controls;
+    const uint8_t brake = std::max({controls.brake, controls.frontBrake, controls.backBrake});
+    return bike.IsBrakeDominant() ? least : least + (1 - least) * float(brake) / 255;
+}
+
+// Drawing
+
+bool IsSeeThrough(const RaceBike& bike)
+{
+    return bike.data.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0;
+}
+
+static int WeatherNumber()
+{
+    return std::clamp(int(Weather(raceSettings.weather)), 0, 2);
+}
+
+static LitObject LightOf(const RaceBike& bike, const DetailRecord& record)
+{
+    const bool isGhost = bike.entry.rider == BikeEntry::Rider::Ghost;
+    const float worn = GetShadowFade(record, bikeView.damagedDistance, float(bikeView.maxDamaged));
+    return {.position = bike.pose.position,
+            .fullBright = isGhost,
+            .shine = GetShadowFade(record, bikeView.shinyDistance, float(bikeView.maxShiny)),
+            .surroundings = 1,
+            .reflection = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective)),
+            .alpha = isGhost ? 160 : 255 - bike.awayFade,
+            .scratches = bike.damage * worn,
+            .grass = bike.grass * worn,
+            .gravel = bike.gravel * worn};
+}
+
+/// All parts with the same render state.
+static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t word)
+{
+    const Mesh& mesh = ShapeOf(bike).mesh;
+    const BikeParts parts = PlaceParts(bike);
+    const auto& draw = bikeView.draw;
+    const ShineSettings& shine = shineView[WeatherNumber()];
+    LightSetup& lights = LightSetup::Instance();
+    const LitObject light = LightOf(bike, record);
+    LitObject paint = light, rubber = light;
+    paint.shine *= shine.bike;
+    rubber.shine *= shine.wheel;
+
+    lights.SetupBikeLighting(paint);
+    SetWorldFromFrame(parts.body);
+    if (draw.body)
+        mesh.Draw(BikeShape::Body, word, record.level);
+    if (record.level > 0)
     {
-        const BikePose& pose = bike->pose;
-        SetWorldFromFrame({{{Cross(pose.up, pose.heading), pose.up, pose.heading}}, pose.position});
-        const Mesh& mesh = *models->meshes[std::string(bike->data.meshName)];
-        LightSetup::Instance().SetupBikeLighting({.position = pose.position,
-                                                  .shine = shineView[weather].bike,
-                                                  .surroundings = 1,
-                                                  .reflection = 1});
-        for (const int group : {0, 7, 8, 2, 3, 5, 4, 6})
-            if (group < mesh.GroupCount())
-                mesh.Draw(group, FullMipFilter | AlphaAtLeast(1) | 2u << 21, 2);
+        if (draw.handlebars)
+        {
+            SetWorldFromFrame(parts.bars);
+            mesh.Draw(BikeShape::Handlebars, word, record.level);
+        }
+        if (draw.forks)
+        {
+            SetWorldMatrix(parts.forks);
+            mesh.Draw(BikeShape::Forks, word, record.level);
+        }
+        if (draw.swingarm)
+        {
+            SetWorldFromFrame(parts.swingarm);
+            mesh.Draw(BikeShape::Swingarm, word, record.level);
+        }
     }
+
+    lights.SetupBikeLighting(rubber);
+    const auto drawWheel = [&](bool wanted, const Transform& frame, BikeShape::Group group, int level)
+    {
+        if (!wanted || level < 0)
+            return;
+        SetWorldFromFrame(frame);
+        mesh.Draw(group, word, level);
+    };
+    drawWheel(draw.wheelFront, parts.frontWheel, BikeShape::FrontWheel, record.wheelLevels[0]);
+    drawWheel(draw.wheelRear, parts.rearWheel, BikeShape::RearWheel, record.wheelLevels[1]);
+
+    if (!draw.lights)
+        return;
+    SetWorldFromFrame(parts.body);
+    const auto drawLamp = [&](BikeShape::Group group, float level)
+    {
+        if (group >= mesh.GroupCount())
+            return;
+        lights.SetupLampLighting(light, level);
+        mesh.Draw(group, word, record.level);
+    };
+    drawLamp(BikeShape::Headlight, 1);
+    drawLamp(BikeShape::RearLight, GetRearLightLevel(bike));
+}
+
+/// What is drawn around bikes keeps its own light.
+static void EndDrawing()
+{
     BindHook = nullptr;
     SetWorldMatrix({});
+}
+
+void DrawBikes(BikeGroup group)
+{
+    const uint32_t usual = FullMipFilter | uint32_t(bikeView.aniso) << 21;
+    for (const DetailRecord& record : detailLists.bikes)
+    {
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        if (record.level < 0 || IsSeeThrough(bike) != (group == SeeThroughBikes))
+            continue;
+        if (group == SolidBikes)
+        {
+            DrawParts(bike, record, usual | AlphaAtLeast(1));
+            continue;
+        }
+        // First where it is, so that its own far side doesn't show through.
+        DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
+        DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
+    }
+    EndDrawing();
+}
+
+void DrawBikeGlare()
+{
+    if (!bikeView.draw.lights)
+        return;
+    constexpr uint32_t word = FullMipFilter | NoAlphaWrite | Blended(BLEND_ADD) | DepthMode(2);
+    LightSetup& lights = LightSetup::Instance();
+    for (const DetailRecord& record : detailLists.bikes)
+    {
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        const Mesh& mesh = ShapeOf(bike).mesh;
+        if (record.level < 0 || IsSeeThrough(bike) || mesh.GroupCount() <= BikeShape::Headlight)
+            continue;
+        SetWorldFromFrame({{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position});
+        lights.SetupLampLighting({.position = bike.pose.position}, bikeView.lights.headlightGlare);
+        mesh.Draw(BikeShape::Headlight, word, record.level);
+        if (mesh.GroupCount() <= BikeShape::RearLight)
+            continue;
+        lights.SetupLampLighting({.position = bike.pose.position},
+                                 bikeView.lights.brakelightGlare * GetRearLightLevel(bike));
+        mesh.Draw(BikeShape::RearLight, word, record.level);
+    }
+    EndDrawing();
+}
+
+static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
+{
+    const Vector3 side = bike.Side();
+    SetWorldFromFrame({{{side, bike.pose.up, bike.pose.heading}}, bike.pose.position});
+    const float fade = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective));
+    LightSetup::Instance().SetupWindscreenLighting(
+        {.position = bike.pose.position,
+         .surroundings = windscreenView.reflection[WeatherNumber()] * fade,
+         .alpha = windscreenView.alpha * 255},
+        false);
+    ShapeOf(bike).mesh.Draw(BikeShape::Windscreen, FullMipFilter | Blended(BLEND_XLU) | DepthMode(2),
+                            record.windscreenLevel);
+}
+
+void DrawWindscreens()
+{
+    if (bikeView.draw.windscreen)
+        for (auto record = detailLists.bikes.rbegin(); record != detailLists.bikes.rend(); ++record)
+            if (const RaceBike& bike = *race->bikes[size_t(record->bike)];
+                record->level >= 0 && record->windscreenLevel > 0 && !IsSeeThrough(bike))
+                DrawWindscreen(bike, *record);
+    EndDrawing();
 }

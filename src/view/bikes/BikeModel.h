@@ -1,8 +1,78 @@
 #pragma once
 // The motorcycles of a race as they are drawn.
+//
+//     LoadBikeModels();               // with the race, behind it
+//     DrawBikes(SolidBikes);          // for each view, whose bikes are ranked (BikeRanks.h)
+//     DrawBikes(SeeThroughBikes);     // behind everything solid
+//     DrawBikeGlare();                // lamps
+//     DrawWindscreens();              // last, from far to near
 
-#include "view/cameras/Camera.h"
+#include "race/bike/RaceBike.h"
+#include "render/Mesh.h"
 
-/// Of every bike of the race.
+#include <array>
+#include <string>
+
+/// A shape, which bikes of one name share.
+struct BikeShape
+{
+    /// Reads "NAME.mesh", ".bounds" and ".pivots". A damaged file ends the program with its name.
+    BikeShape(const std::string& name, Texture* parts, Texture* windscreen);
+
+    enum Group
+    {
+        Body,
+        Windscreen,
+        Handlebars,
+        Forks,
+        FrontWheel,
+        Swingarm,
+        RearWheel,
+        Headlight,
+        RearLight
+    };
+    /// Places on a bike, from its position. Older files lack the last two.
+    enum Point
+    {
+        FrontAxle,
+        RearAxle,
+        SteeringTop,
+        SteeringBottom,
+        SwingarmPivot,
+        Seat,
+        FootRest, ///< left, as the next one
+        Grip,
+        Lamp,
+        PointCount
+    };
+
+    Mesh mesh;
+    Vector3 minimum, maximum;
+    std::array<Vector3, PointCount> points;
+};
+
+/// How the parts of a bike stand in the world. Forks are pressed together, so they are no mere frame.
+struct BikeParts
+{
+    Transform body, bars, swingarm, frontWheel, rearWheel;
+    Matrix4 forks;
+};
+
+/// Of every bike of the race, with what they share.
 void LoadBikeModels();
-void DrawBikes(const Camera& camera);
+const BikeShape& ShapeOf(const RaceBike& bike);
+BikeParts PlaceParts(const RaceBike& bike);
+/// Where a wheel touches the road, or would: 0 front, 1 rear.
+Vector3 GetWheelContactPoint(const RaceBike& bike, int wheel);
+/// Of the brake light, up to 1.
+float GetRearLightLevel(const RaceBike& bike);
+
+enum BikeGroup
+{
+    SolidBikes,
+    SeeThroughBikes ///< ghosts, recordings and players who are away
+};
+bool IsSeeThrough(const RaceBike& bike);
+void DrawBikes(BikeGroup group);
+void DrawBikeGlare();
+void DrawWindscreens();

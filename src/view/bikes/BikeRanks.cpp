@@ -13,9 +13,7 @@ static DetailBike MeasureBike(const RaceBike& bike)
     result.body = {
         {-0.45f, 0, -1.8f}, {0.45f, 1.2f, 0.4f}, {{{bike.Side(), pose.up, pose.heading}}, pose.position}};
     result.rider = {{-0.9f, -0.2f, -1}, {0.9f, 1.8f, 1}, bike.rider->frame};
-    const Matrix3 toBike = Transpose(result.body.frame.rotation);
-    for (size_t i = 0; i < 2; ++i)
-        result.wheels[i] = pose.wheelPoints[i] * toBike;
+    result.wheels = pose.wheelPoints;
     return result;
 }
 

@@ -13,6 +13,7 @@
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/bikes/BikeModel.h"
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
@@ -73,11 +74,6 @@ void LoadRiderModels()
         models->clothes.push_back(
             {models->Load("textures/" + name), models->Load("textures/" + name + "_helmet")});
     }
-}
-
-static bool IsSeeThrough(const RaceBike& bike)
-{
-    return bike.entry.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0;
 }
 
 static void DrawRider(const DetailRecord& record, uint32_t word)
