@@ -91,6 +91,7 @@ bool OpenOutput()
         return false;
     LogPrintf("Initialising DirectSound\n");
     ChooseFormat();
+    PrepareStreams();
     LogPrintf("Creating DirectSound audio buffer: %d channels, %dhz, %d bits, size %d (%d sub buffers)\n",
               format.channels, format.rate, format.bits, format.frames, int(blockCount));
     isOpen = platform::OpenSoundDevice(format, FillBlock);

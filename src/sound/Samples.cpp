@@ -158,12 +158,11 @@ static SampleData ReadSample(const BankEntry& entry, std::span<const std::byte> 
     return {{first, entry.length / frameSize * channels}, int(rate), channels == 2};
 }
 
-void LoadWaveBank()
+void LoadWaveBank(std::string_view path)
 {
     constexpr size_t headerSize = 80, countAt = 12;
-    if (!bank.empty())
-        return;
-    bank = ReadWholeFile("(noassert)|sounds/samples_tarvex.xwb");
+    samples = {};
+    bank = ReadWholeFile(path);
     uint32_t count = 0;
     if (bank.size() >= headerSize)
         std::memcpy(&count, bank.data() + countAt, sizeof count);

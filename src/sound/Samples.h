@@ -1,9 +1,10 @@
 #pragma once
-// The wave bank, "sounds/samples_tarvex.xwb": all short sounds in one file.
+// The wave bank: all short sounds in one file.
 
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 /// Places in the wave bank.
 enum class Sample : int
@@ -112,5 +113,5 @@ struct SampleData
 /// Empty when the bank doesn't hold it.
 const SampleData& DataOf(Sample sample);
 
-/// Reads the bank once. Samples that lie outside the file stay empty.
-void LoadWaveBank();
+/// Reads the bank, while nothing plays. Samples that lie outside the file stay empty.
+void LoadWaveBank(std::string_view path);

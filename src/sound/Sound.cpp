@@ -7,7 +7,7 @@ SoundFaders soundFaders;
 
 void StartSound()
 {
-    LoadWaveBank();
+    LoadWaveBank("(noassert)|sounds/samples_tarvex.xwb");
     InitVoices();
     if (OpenOutput())
         StartStreams();

@@ -123,7 +123,7 @@ private:
 
     StreamWish playing;                         ///< the decoder's own
     std::optional<platform::SoundFile> decoder; ///< gone when its file is over
-    Loader file;
+    std::optional<Loader> file;                 ///< a new one each time: it stays with its first channel
 
     BlockRing ring;
     float heardLevel = 0; ///< the mixer's own
@@ -164,12 +164,12 @@ void StreamPlayer::Open()
 {
     ring.Discard();
     decoder.reset();
-    file.Close();
+    file.reset();
     if (playing.path.empty())
         return Finish(State::Over);
-    file.Open(playing.path);
+    file.emplace(playing.path);
     decoder.emplace([this](std::span<std::byte> bytes)
-                    { return file.Read(bytes.data(), std::min(bytes.size(), size_t(file.BytesLeft()))); });
+                    { return file->Read(bytes.data(), std::min(bytes.size(), size_t(file->BytesLeft()))); });
     if (*decoder && decoder->Rate() == streamRate && decoder->Channels() <= 2)
         return;
     decoder.reset();
@@ -241,11 +241,15 @@ static void Decode()
             player->Serve();
 }
 
-void StartStreams()
+void PrepareStreams()
 {
     const platform::SoundFormat& format = OutputFormat();
     for (StreamPlayer* const player : {&musicPlayer, &speechPlayer})
         player->SetBlockSize((format.frames * streamRate + format.rate - 1) / format.rate);
+}
+
+void StartStreams()
+{
     isEnding = false;
     decoderThread = std::thread(Decode);
 }

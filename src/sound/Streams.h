@@ -30,6 +30,8 @@ void StartMenuMusic();
 /// The music that players have chosen for races, or this track's own.
 void StartRaceMusic(int track);
 
+/// Before the device is opened.
+void PrepareStreams();
 void StartStreams();
 void EndStreams();
 void StopAllStreams();

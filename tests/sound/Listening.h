@@ -26,6 +26,7 @@ protected:
             ->SetFromTexts(0, "735", "735", true); // one block for each step
         StartSound();
         platform::CloseSoundDevice();
+        SetSoundActive(true);
     }
     ~Listening() override
     {

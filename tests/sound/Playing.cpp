@@ -1,8 +1,18 @@
+#include "common/VorbisWriter.h"
+#include "gamedata/Settings.h"
 #include "sound/Listening.h"
+#include "sound/Soundtracks.h"
+#include "sound/Voices.h"
+
+#include <filesystem>
+#include <fstream>
+#include <set>
 
 class SoundPlaying : public Listening
 {
 };
+
+// Samples
 
 TEST_F(SoundPlaying, AMenuSoundIsHeardOnceAndEverySampleIsThere)
 {
@@ -15,6 +25,114 @@ TEST_F(SoundPlaying, AMenuSoundIsHeardOnceAndEverySampleIsThere)
         EXPECT_GT(DataOf(Sample(i)).FrameCount(), 100u) << i;
 }
 
+TEST_F(SoundPlaying, AVoiceIsHeldUntilItsFadeIsOver)
+{
+    const SoundScene race{.race = true};
+    Hear(30, race);
+    Voice* const rain = StartVoice(Sample::Rain, {.fadeIn = 10});
+    ASSERT_TRUE(rain);
+    const float soft = Peak(Hear(2, race));
+    Hear(20, race);
+    const float loud = Peak(Hear(10, race));
+    EXPECT_LT(soft, loud / 2);
+    EXPECT_GT(loud, 100);
+    rain->SetVolume(0.25f);
+    Hear(1, race);
+    EXPECT_NEAR(Peak(Hear(20, race)), loud / 4, loud / 8);
+    rain->Release(10);
+    EXPECT_TRUE(rain->IsPlaying());
+    Hear(12, race);
+    EXPECT_FALSE(rain->IsPlaying());
+    EXPECT_EQ(Peak(Hear(2, race)), 0);
+}
+
+TEST_F(SoundPlaying, WithoutAFreeVoiceNothingIsCutOff)
+{
+    int started = 0;
+    while (Voice* const voice = StartVoice(Sample::Helicopter, {}))
+        started += voice != nullptr;
+    EXPECT_EQ(started, 32);
+    EXPECT_FALSE(StartVoice(Sample::Engine, {})) << "a bike's sample without a channel";
+    StopSounds(RaceSounds);
+    EXPECT_TRUE(StartVoice(Sample::Helicopter, {.once = true}));
+}
+
+TEST_F(SoundPlaying, RaceSoundsPauseOutsideARaceAndMenuSoundsDont)
+{
+    const SoundScene race{.race = true};
+    Hear(30, race);
+    Voice* const rain = StartVoice(Sample::Rain, {});
+    EXPECT_GT(Peak(Hear(2, race)), 100);
+    Hear(20);
+    EXPECT_TRUE(rain->IsPaused());
+    EXPECT_EQ(Peak(Hear(2)), 0);
+    PlaySound(Sample::MenuRow);
+    EXPECT_GT(Peak(Hear(2)), 100);
+    Hear(120, race);
+    EXPECT_GT(Peak(Hear(2, race)), 100);
+}
+
+// A step of the volume would be a step in the sound: it takes a block to get there.
+TEST_F(SoundPlaying, NothingClicks)
+{
+    const auto sharpest = [](const std::vector<float>& heard)
+    {
+        float most = 0;
+        for (size_t i = 4; i < heard.size(); i += 2)
+            most = std::max(most, std::abs(heard[i] - 2 * heard[i - 2] + heard[i - 4]));
+        return most;
+    };
+    const SoundScene race{.race = true};
+    SoundChannel& channel = soundChannels[2];
+    channel.SetLevel(1);
+    Hear(30, race);
+    Voice* const engine = StartVoice(Sample::Engine, {.channel = &channel});
+    const float usual = sharpest(Hear(60, race));
+    std::vector<float> heard;
+    for (int i = 0; i < 60; ++i)
+    {
+        engine->SetVolume(i % 4 < 2 ? 1 : 0.1f);
+        channel.Place({i % 6 < 3 ? 8.0f : -8.0f, 0, 0}, {});
+        const std::vector<float> more = Hear(1, race);
+        heard.insert(heard.end(), more.begin(), more.end());
+    }
+    channel.Silence();
+    const std::vector<float> end = Hear(2, race);
+    heard.insert(heard.end(), end.begin(), end.end());
+    EXPECT_LT(sharpest(heard), 2.5f * usual); // on one side it is twice as loud
+    EXPECT_EQ(Peak(Hear(1, race)), 0);
+}
+
+TEST_F(SoundPlaying, DistanceAndSideOfAChannel)
+{
+    const SoundScene race{.race = true};
+    Hear(30, race);
+    SoundChannel& channel = soundChannels[0];
+    channel.SetLevel(1);
+    StartVoice(Sample::Engine, {.channel = &channel, .volume = 0.5f});
+    const auto levels = [&](const Vector3& place)
+    {
+        channel.Place(place, {});
+        Hear(1, race);
+        std::pair<double, double> power;
+        const std::vector<float> heard = Hear(20, race);
+        for (size_t i = 0; i < heard.size(); i += 2)
+            power.first += heard[i] * heard[i], power.second += heard[i + 1] * heard[i + 1];
+        return power;
+    };
+    const auto left = levels({5, 0, 0}), near = levels({0, 0, 7.5758f}), far = levels({0, 0, 10.5758f});
+    EXPECT_EQ(left.second, 0);
+    EXPECT_NEAR(near.first / left.first, 0.25, 0.05);
+    EXPECT_NEAR(near.first, near.second, near.first * 0.01);
+    EXPECT_NEAR(far.first / near.first, 0.25, 0.05) << "three metres on, half as loud";
+    channel.Place({0, 0, 50}, {0, 0, -10});
+    EXPECT_EQ(channel.Doppler(), 2);
+    channel.Place({0, 0, 50}, {0, 0, 1});
+    EXPECT_FLOAT_EQ(channel.Doppler(), 0.85f);
+}
+
+// Streams
+
 TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
 {
     StartStream(StreamKind::Music, "frontend");
@@ -23,16 +141,123 @@ TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
     EXPECT_GT(Peak(Hear(60)), 1000);
     StopStream(StreamKind::Music);
     EXPECT_FALSE(IsStreamPlaying(StreamKind::Music));
+    Hear(2);
     LetDecode();
     Hear(2);
     EXPECT_EQ(Peak(Hear(10)), 0);
 }
 
-TEST_F(SoundPlaying, MusicThatIsMissingIsSilent)
+/// The game's data with music of a test's own.
+class SoundStreams : public SoundPlaying
 {
-    StartStream(StreamKind::Music, "nobody_wrote_this");
-    Hear(1);
-    LetDecode();
-    EXPECT_EQ(Peak(Hear(10)), 0);
-    EXPECT_FALSE(IsStreamPlaying(StreamKind::Music));
+protected:
+    SoundStreams()
+    {
+        std::string pattern = "/tmp/tarvex-sound-XXXXXX";
+        base = mkdtemp(pattern.data());
+        std::filesystem::create_directories(base / "pcdata/music");
+        MountChannels(base);
+        CountLoudSteps(10); // the end of what other tests have left
+    }
+    ~SoundStreams() override { std::filesystem::remove_all(base); }
+
+    void Write(const std::string& name, float seconds, int rate = 44100)
+    {
+        std::vector<std::vector<float>> channels{std::vector<float>(size_t(seconds * float(rate)))};
+        for (size_t i = 0; i < channels[0].size(); ++i)
+            channels[0][i] = 0.3f * std::sin(float(i) * 0.05f);
+        const std::vector<std::byte> bytes = MakeVorbisFile(channels, rate);
+        std::filesystem::create_directories((base / name).parent_path());
+        std::ofstream(base / name, std::ios::binary)
+            .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    }
+    /// Steps in which something sounds.
+    int CountLoudSteps(int steps)
+    {
+        int loud = 0;
+        for (; steps > 0; --steps)
+        {
+            loud += Peak(Hear(1)) > 100;
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return loud;
+    }
+    std::filesystem::path base;
+};
+
+TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
+{
+    Write("pcdata/music/short.ogg", 0.4f);
+    StartStream(StreamKind::Jingle, "short");
+    EXPECT_NEAR(CountLoudSteps(120), 22, 3);
+    EXPECT_FALSE(IsStreamPlaying(StreamKind::Jingle));
+    StartStream(StreamKind::Music, "short");
+    EXPECT_GT(CountLoudSteps(120), 60);
+    EXPECT_TRUE(IsStreamPlaying(StreamKind::Music));
+}
+
+TEST_F(SoundStreams, ADelayedStreamWaits)
+{
+    Write("pcdata/music/short.ogg", 1);
+    StartStream(StreamKind::Music, "short", 30);
+    EXPECT_EQ(CountLoudSteps(30), 0);
+    EXPECT_GT(CountLoudSteps(30), 15);
+}
+
+TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
+{
+    std::ofstream(base / "pcdata/music/text.ogg") << "no music";
+    Write("pcdata/music/slow.ogg", 0.5f, 22050);
+    for (const char* name : {"text", "slow", "missing", "../../etc/passwd"})
+    {
+        StartStream(StreamKind::Music, name);
+        EXPECT_EQ(CountLoudSteps(30), 0) << name;
+        EXPECT_FALSE(IsStreamPlaying(StreamKind::Music)) << name;
+    }
+}
+
+TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
+{
+    std::filesystem::create_directories(base / "soundtracks/Nothing in it");
+    for (const char* piece : {"a", "b", "c"})
+        Write(std::string("soundtracks/My music/") + piece + ".ogg", 0.1f);
+    EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"My music"});
+    std::strcpy(settings.soundtrack, "My music");
+    for (int round = 0; round < 3; ++round)
+    {
+        std::set<std::string> songs;
+        // Other picks share the memory of what was played, and may have left a round unfinished.
+        for (int i = 0; i < (round == 0 ? 6 : 3); ++i)
+            songs.insert(PickSong());
+        EXPECT_EQ(songs.size(), 3u);
+    }
+    StartStream(StreamKind::Soundtrack);
+    EXPECT_GT(CountLoudSteps(90), 12);
+    EXPECT_TRUE(IsStreamPlaying(StreamKind::Soundtrack));
+        std::strcpy(settings.soundtrack, "Nothing in it");
+    EXPECT_EQ(PickSong(), "");
+    std::strcpy(settings.soundtrack, "..");
+    EXPECT_EQ(PickSong(), "");
+    settings.soundtrack[0] = 0;
+}
+
+// Under the thread sanitizer this shows whether the three threads get along.
+TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
+{
+    EndSound();
+    StartSound();
+    for (int step = 0; step < 120; ++step)
+    {
+        ++StepCounter;
+        PlaySound(Sample(step % sampleCount));
+        StartVoice(Sample::Engine, {.channel = &soundChannels[step % 5], .once = true});
+        soundChannels[step % 5].Place({float(step), 0, 1}, {});
+        if (step % 20 == 0)
+            StartStream(StreamKind::Music, step % 40 ? "frontend" : "credits");
+        if (step % 20 == 15)
+            StopSounds(step % 40 ? MusicAndSpeech : RaceSounds);
+        SetSoundActive(step % 30 != 29);
+        UpdateSound({.race = step % 50 < 40});
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
 }

@@ -1,0 +1,217 @@
+// Races as their players hear them, rendered into memory.
+
+#include "view/sounds/RaceSounds.h"
+
+#include "race/WholeRace.h"
+#include "sound/Listening.h"
+#include "ui/Screen.h"
+#include "view/View.h"
+#include "view/sounds/Engines.h"
+
+#include <complex>
+
+class HeardRace : public Listening
+{
+protected:
+    HeardRace()
+    {
+        LoadGame(std::getenv("BUILD_DIR"));
+        InitScreens();
+        SetGameStateFlags(InRace);
+    }
+    ~HeardRace() override
+    {
+        SetGameStateFlags(0);
+        cameras.clear();
+    }
+
+    void Begin(const RaceChoice& choice)
+    {
+        ride = MakeRace(choice);
+        cameras.assign(1, {});
+        cameras[0].mode = CameraChase;
+        cameras[0].target = ride->bikes.back().get();
+        LoadRaceSounds();
+    }
+    /// A tick with what is heard of it. The camera stays behind its bike, if it has one.
+    std::vector<float> Listen()
+    {
+        Tick(*ride);
+        if (Camera& camera = cameras[0]; camera.target)
+        {
+            const BikePose& bike = camera.target->pose;
+            camera.positionDelta = bike.frameMove;
+            camera.forward = bike.heading;
+            camera.position = bike.position - bike.heading * 5 + Vector3{0, 1.5f, 0};
+        }
+        UpdateRaceSounds(1);
+        return Hear(1, WhatIsHeard());
+    }
+    std::vector<float> Listen(int ticks)
+    {
+        std::vector<float> heard;
+        for (; ticks > 0; --ticks)
+        {
+            const std::vector<float> more = Listen();
+            heard.insert(heard.end(), more.begin(), more.end());
+        }
+        return heard;
+    }
+    /// Alone, without spectators.
+    void BeginAlone()
+    {
+        Begin({.bikes = 1});
+        raceSettings.mode = GameMode::TimeTrial;
+        FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "false", "false", true);
+        while (ride->start.step < StartStep::Racing)
+            Listen();
+    }
+    void TearDown() override
+    {
+        FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "true", "true", true);
+    }
+
+    std::unique_ptr<Race> ride;
+};
+
+/// Of one side: 0 left, 1 right; dB below the loudest that there is.
+static double Level(const std::vector<float>& heard, size_t side)
+{
+    double power = 1e-9;
+    for (size_t i = side; i < heard.size(); i += 2)
+        power += double(heard[i]) * heard[i];
+    return 10 * std::log10(power / (double(heard.size()) / 2) / (32768.0 * 32768));
+}
+
+TEST_F(HeardRace, IsLoudButNeverTooLoud)
+{
+    Begin({});
+    const std::vector<float> heard = Listen(60 * 40);
+    EXPECT_LT(Peak(heard), 32767);
+    for (const size_t side : {0, 1})
+    {
+        EXPECT_NEAR(Level(heard, side), -22, 3);
+        double sum = 0;
+        for (size_t i = side; i < heard.size(); i += 2)
+            sum += heard[i];
+        EXPECT_LT(std::abs(sum / (double(heard.size()) / 2)), 5) << "direct current";
+    }
+}
+
+/// How strong a pitch is in the left side.
+static double Strength(std::span<const float> heard, double hertz)
+{
+    const std::complex<double> turn = std::polar(1.0, 2 * M_PI * hertz / OutputFormat().rate);
+    std::complex<double> phase = 1, sum = 0;
+    for (size_t i = 0; i < heard.size(); i += 2, phase *= turn)
+    {
+        const double window = 0.5 - 0.5 * std::cos(2 * M_PI * double(i) / double(heard.size()));
+        sum += double(heard[i]) * window * phase;
+    }
+    return std::norm(sum);
+}
+
+// Every recording holds so many frames for a cycle of its engine (assets/sounds/README.md).
+TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
+{
+    constexpr double framesOfCycle = 1500;
+    BeginAlone();
+    std::vector<float> last(4 * 735 * 2);
+    int clear = 0, all = 0, highestGear = 0;
+    float revs[4]{};
+    for (int tick = 0; tick < 60 * 40; ++tick)
+    {
+        const std::vector<float> more = Listen();
+        last.erase(last.begin(), last.begin() + ptrdiff_t(more.size()));
+        last.insert(last.end(), more.begin(), more.end());
+        const HeardBike& bike = heardBikes[0];
+        ASSERT_TRUE(bike.Bike());
+        revs[tick % 4] = bike.Revs();
+        highestGear = std::max(highestGear, bike.Bike()->pose.displayGear);
+        if (tick % 4 != 3)
+            continue;
+        const EngineSound& sound =
+            LoadEngineSound(GetBikeModel(bike.Bike()->data.bikeModelIndex)->engine, false);
+        const double cycle = sound.parts[AccPart].pitch.Sample((revs[1] + revs[2]) / 2) *
+                             DataOf(sound.SampleOf(AccPart)).rate / framesOfCycle;
+        double on = 0, between = 0;
+        for (int harmonic = 2; harmonic <= 12; ++harmonic)
+        {
+            on += Strength(last, harmonic * cycle);
+            between += Strength(last, (harmonic + 0.5) * cycle);
+        }
+        clear += on > 3 * between;
+        ++all;
+    }
+    EXPECT_GE(highestGear, 4);
+    EXPECT_GT(clear, all * 4 / 5) << "of " << all;
+}
+
+TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
+{
+    BeginAlone();
+    Listen(60 * 5);
+    Camera& camera = cameras[0];
+    const RaceBike& bike = *camera.target;
+    camera = {};
+    camera.mode = CameraFree;
+    const auto listenFrom = [&](float metresLeft)
+    {
+        std::vector<float> heard;
+        for (int tick = 0; tick < 40; ++tick)
+        {
+            camera.forward = bike.pose.heading;
+            camera.position = bike.pose.position + bike.Side() * metresLeft;
+            heard = Listen();
+        }
+        return heard;
+    };
+    const std::vector<float> fromLeft = listenFrom(10), fromRight = listenFrom(-10),
+                             fromAfar = listenFrom(150);
+    EXPECT_GT(Level(fromLeft, 1), Level(fromLeft, 0) + 10);
+    EXPECT_GT(Level(fromRight, 0), Level(fromRight, 1) + 10);
+    EXPECT_LT(Level(fromAfar, 1), Level(fromLeft, 1) - 10);
+}
+
+TEST_F(HeardRace, TheFiveNearestBikesAreHeard)
+{
+    Begin({});
+    Listen(60 * 30);
+    Camera& camera = cameras[0];
+    for (const size_t place : {size_t(0), ride->order.size() - 1})
+    {
+        camera.target = ride->order[place];
+        Listen(30);
+        std::vector<std::pair<float, const RaceBike*>> all;
+        for (const auto& bike : ride->bikes)
+            all.push_back({Vec3Length(bike->pose.position - camera.position), bike.get()});
+        std::sort(all.begin(), all.end());
+        int found = 0;
+        for (const HeardBike& heard : heardBikes)
+            found += std::any_of(all.begin(), all.begin() + 5,
+                                 [&](const auto& near) { return near.second == heard.Bike(); });
+        EXPECT_GE(found, 4) << "one may just be on its way out";
+        EXPECT_TRUE(std::any_of(heardBikes.begin(), heardBikes.end(),
+                                [&](const HeardBike& heard) { return heard.Bike() == camera.target; }));
+    }
+}
+
+TEST_F(HeardRace, APauseFadesItOutAndLeavesIt)
+{
+    Begin({});
+    FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "false", "false", true);
+    Listen(60 * 15);
+    const auto pause = [&](bool paused)
+    {
+        SetGameStateFlags(InRace | (paused ? uint32_t(Paused) : 0));
+        std::vector<float> heard;
+        for (int step = 0; step < 30; ++step)
+        {
+            UpdateRaceSounds(1);
+            heard = Hear(1, WhatIsHeard());
+        }
+        return Peak(heard);
+    };
+    EXPECT_EQ(pause(true), 0);
+    EXPECT_GT(pause(false), 500);
+}
