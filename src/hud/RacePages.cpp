@@ -89,7 +89,8 @@ static void Pause(const std::vector<std::pair<TextId, void (*)()>>& choices, int
 {
     std::vector<MenuItem> items;
     for (const auto& choice : choices)
-        items.push_back({LookupText(choice.first)});
+        items.push_back({.text = LookupText(choice.first),
+                         .disabled = choice.second == ShowReplayPanel && !recordedRace.first});
     const auto menu = std::make_shared<MenuScreen>(LookupText(textPause), std::move(items));
     menu->subtitle = race->FindPlayer(player) ? race->FindPlayer(player)->data.fullName.Text() : "";
     menu->back = LookupText(textRideOn);

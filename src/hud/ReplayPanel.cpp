@@ -10,6 +10,7 @@
 #include "ui/TimeFormats.h"
 #include "ui/UiTexts.h"
 #include "view/cameras/Camera.h"
+#include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,6 +41,13 @@ static constexpr Control controls[] = {{ReplayRequest::Rewind, SignStart, textTo
                                        {ReplayRequest::End, SignEnd, textToEnd}};
 constexpr int controlCount = int(std::size(controls)), playControl = 3;
 
+/// How far a replay is, from 0 to 1.
+static float ReplayProgressFraction()
+{
+    const auto [start, end] = race->replay.Clocks();
+    return end <= start ? 0 : std::clamp(float(race->clock - start) / float(end - start), 0.0f, 1.0f);
+}
+
 class ReplayPanelScreen : public Screen
 {
 public:
@@ -50,9 +58,21 @@ public:
         fadeIn = fadeOut = FadeSteps(8);
     }
 
-    void Enter() override { SetCamera(0); }
+    void Enter() override
+    {
+        auto& automatic = cameraSettings.automatic; // the viewer decides
+        automatic.camera.SetAllowed(false);
+        automatic.bike.SetAllowed(false);
+        automatic.filter.SetAllowed(false);
+        SetCamera(0);
+    }
 
-    void Update() override { ++idleSteps; }
+    void Update() override
+    {
+        ++idleSteps;
+        if (hasRecording && race->replay.hasEnded) // what now?
+            idleSteps = 0;
+    }
 
     int HandleInput(uint32_t buttons) override
     {
@@ -100,7 +120,7 @@ public:
 private:
     static constexpr int hiddenAfter = 180;
 
-    static bool IsPlaying() { return !(GetGameStateFlags() & Paused); }
+    static bool IsPlaying() { return race->replay.pace != ReplayRequest::Pause; }
 
     void Choose(int control)
     {
@@ -161,8 +181,6 @@ private:
         Print(Running(FormatTimeFormat(std::max(race->clock, 0), 2)), {1 - margin, y - 0.024f}, label, steel,
               Right);
     }
-    static float ReplayProgressFraction() { return 0; }
-
     void DrawControls(float y) const
     {
         constexpr float pitch = 0.062f;
@@ -195,23 +213,49 @@ private:
     int camera = 0, chosen = playControl, idleSteps = 0;
 };
 
+/// Each player sees the race again as before.
+static void RestoreCameras(const std::vector<RaceBike*>& targets)
+{
+    for (size_t i = 0; i < cameras.size(); ++i)
+    {
+        cameras[i].target = cameras[i].pendingTarget = targets[i];
+        cameras[i].RestoreMode();
+    }
+}
+
+static std::vector<RaceBike*> WatchedBikes()
+{
+    std::vector<RaceBike*> targets;
+    for (const Camera& camera : cameras)
+        targets.push_back(camera.target);
+    return targets;
+}
+
 void ShowReplayPanel()
 {
+    // A replay out of a file has no race to go back to.
+    const bool hasRace = race->start.step >= StartStep::Racing;
+    const auto left = [targets = WatchedBikes(), hasRace]
+    {
+        RestoreCameras(targets);
+        hasRace ? GoBack() : AddGameStateFlags(Leaving);
+    };
+    if (!race->replay.Watch(*race, left))
+    {
+        PlaySound(Sample::Refused);
+        return;
+    }
+    race->replay.Ask(ReplayRequest::Play);
     GoToScreen(std::make_shared<ReplayPanelScreen>(true),
-               [](int)
-               {
-                   race->replay.Ask(ReplayRequest::Leave);
-                   GoBack();
-               });
+               [](int) { race->replay.Ask(ReplayRequest::Leave); });
 }
 
 void ShowSpectatePanel()
 {
     GoToScreen(std::make_shared<ReplayPanelScreen>(false),
-               [](int)
+               [targets = WatchedBikes()](int)
                {
-                   for (Camera& camera : cameras)
-                       camera.RestoreMode();
+                   RestoreCameras(targets);
                    GoBack();
                });
 }

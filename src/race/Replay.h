@@ -44,6 +44,8 @@ public:
     void Obey(Race& race);
     /// Behind each tick.
     void Record(Race& race);
+    /// The race's clock where the recording begins and where it ends, up to a few seconds.
+    std::pair<int, int> Clocks() const { return buffer.Clocks(); }
 
     int target = -1;                           ///< the bike that is worth watching
     bool isPlaying = false;                    ///< people's controls come from the recording

@@ -48,6 +48,12 @@ Keyframe ReplayBuffer::HeadOf(StreamPosition keyframe) const
     return head;
 }
 
+std::pair<int, int> ReplayBuffer::Clocks() const
+{
+    return IsEmpty() ? std::pair(0, 0)
+                     : std::pair(int(HeadOf(stream.first).clock), int(HeadOf(stream.last).clock));
+}
+
 void ReplayBuffer::StoreHead(StreamPosition keyframe, const Keyframe& head)
 {
     std::memcpy(&stream.buffer[keyframe.Offset()], &head, sizeof head);

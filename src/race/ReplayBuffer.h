@@ -4,6 +4,8 @@
 
 #include "gamedata/RecordedStream.h"
 
+#include <utility>
+
 class AlignedStream;
 class RaceBike;
 struct Race;
@@ -35,6 +37,8 @@ public:
     void StopPlaying() { current = {}; }
 
     bool IsEmpty() const { return !stream.first; }
+    /// The race's clock at the first and at the last keyframe.
+    std::pair<int, int> Clocks() const;
     bool IsPlaying() const { return bool(current); }
 
     RecordedStream& stream;
