@@ -68,19 +68,6 @@ void UpdateView()
     UpdateLogoWipes();
 }
 
-/// The grain of the road blurs along the way that the camera moves.
-static void BlurRoad(const Camera& camera)
-{
-    FxAmortizer& skipper = FxAmortizer::Instance();
-    const Blur blur = FindBlur({.travel = camera.positionDelta,
-                                .turn = camera.forwardDelta,
-                                .turnScale = camera.zoom,
-                                .trackside = camera.IsBesideTrack(),
-                                .view = camera.forward});
-    if (!skipper.CanSkipDetailBlur({camera.position, camera.forward, camera.up}, blur.angle, blur.amount))
-        track->grain.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
-}
-
 /// What a wet road mirrors; null: nothing.
 static Texture* DrawRoadMirror(const Camera& camera)
 {
@@ -102,7 +89,7 @@ void DrawView(Camera& camera)
     camera.ApplyView();
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
-    BlurRoad(camera);
+    BlurTrackGrain(*track, camera);
     CullTrackSectors(*track, camera);
     SetTrackLights(GetTrackLightPosition(race->track));
     SetTrackFogAndClip(camera);
@@ -123,7 +110,7 @@ void DrawView(Camera& camera)
     DrawBikeGlare();
     DrawWindscreens();
     DrawParticles(camera);
-    MeasureSun(camera, race->track.sun);
+    MeasureSun(camera, GetTrackLightPosition(race->track));
     CopyPictureForDrops(camera);
 }
 

@@ -8,6 +8,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/FrameSkipper.h"
 #include "view/TrackSettings.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/TrackAir.h"
@@ -96,6 +97,18 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
         else
             level = middle-- > 0 ? 1 : 0;
     }
+}
+
+void BlurTrackGrain(TrackModel& track, const Camera& camera)
+{
+    FxAmortizer& skipper = FxAmortizer::Instance();
+    const Blur blur = FindBlur({.travel = camera.positionDelta,
+                                .turn = camera.forwardDelta,
+                                .turnScale = camera.zoom,
+                                .trackside = camera.IsBesideTrack(),
+                                .view = camera.forward});
+    if (!skipper.CanSkipDetailBlur({camera.position, camera.forward, camera.up}, blur.angle, blur.amount))
+        track.grain.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
 }
 
 // The sky
