@@ -10,6 +10,7 @@
 using namespace platform;
 
 void (*SkipSongHook)() = nullptr;
+DeviceKind lastUsedDevice = DeviceKind::Keyboard;
 
 static FloatTweakVariable frontendTriggerValue{"PCControl/frontend_trigger_value", 0.5f, 0.0f, 1.0f};
 
@@ -153,7 +154,7 @@ static void AddKeyboard(DeviceState state, RiderInput& input)
 
 static void AddStickDirections(const DeviceState& state, RiderInput& input)
 {
-    const float x = state.position[PadLeftX], y = state.position[PadLeftY];
+    const float x = state.stickX, y = state.stickY;
     input.buttons |= x > frontendTriggerValue ? right : x < -frontendTriggerValue ? left : 0;
     input.buttons |= y > frontendTriggerValue ? down : y < -frontendTriggerValue ? up : 0;
 }
@@ -213,6 +214,8 @@ RiderInput HardwareDevice::Poll()
         AddStickDirections(state, input);
         break;
     }
+    if (input.buttons || std::abs(int(input.steer)) > 63 || input.throttle > 63 || input.brake > 63)
+        lastUsedDevice = KindOf(id);
     return input;
 }
 

@@ -31,6 +31,9 @@ private:
     std::array<float, 2> rumble{};
 };
 
+/// What any player has pressed last: hints show its buttons.
+extern platform::DeviceKind lastUsedDevice;
+
 /// Adds a device's record to a player's, within the range of each field.
 void MergeInput(RiderInput& to, const RiderInput& from);
 

@@ -94,7 +94,13 @@ void MoveAxis(Device& pad, int axis, int value)
 {
     const int control = PadLeftX + axis;
     if (control < PadLeftTrigger)
+    {
         pad.state.position[control] = StickPosition(value);
+        if (control == PadLeftX)
+            pad.state.stickX = float(value) / 32767;
+        if (control == PadLeftY)
+            pad.state.stickY = float(value) / 32767;
+    }
     else if (control < PadControlCount)
         pad.state.position[control] = float(std::max(value, 0)) / 32767;
 }

@@ -68,6 +68,7 @@ constexpr int ControlCount = 256; ///< of any device
 struct DeviceState
 {
     std::array<float, ControlCount> position{};
+    float stickX = 0, stickY = 0; ///< a pad's left stick as it is; PadLeftX and the like rest around the middle
 };
 
 struct DeviceInfo

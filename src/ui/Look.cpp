@@ -2,6 +2,7 @@
 
 #include "core/Strings.h"
 #include "core/Texts.h"
+#include "input/HardwareDevice.h"
 #include "render/DisplaySettings.h"
 #include "render/VideoPlayer.h"
 
@@ -25,7 +26,6 @@ static FloatTweakVariable letterButtonSize{"ui/button_prompts/abxy_size", 1.175f
 static FloatTweakVariable directionButtonSize{"ui/button_prompts/udlr_size", 1.175f, 0, 10};
 
 Pictures pictures;
-bool padInHand = true;
 
 void LoadPictures()
 {
@@ -307,8 +307,10 @@ static bool IsDirection(char button)
     return button == 'u' || button == 'l' || button == 'n';
 }
 
+/// Of the device that was pressed last.
 static Texture* HintIcon(char button)
 {
+    const bool padInHand = lastUsedDevice == platform::DeviceKind::Pad;
     const size_t i = std::string_view("ABXYul").find(button);
     return i == std::string_view::npos ? KeyIconTexture(button)
            : padInHand                 ? pictures.pad[i]

@@ -81,8 +81,6 @@ struct Pictures
 };
 extern Pictures pictures;
 void LoadPictures();
-/// Hints show the buttons of the device that was pressed last.
-extern bool padInHand;
 
 /// Cells of "signs".
 enum Sign : uint8_t

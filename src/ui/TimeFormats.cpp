@@ -11,14 +11,18 @@ constexpr int ticksPerMinute = 3600;
 
 constexpr TextId firstNumberedText = 779;
 
+/// Running seconds and tenths are cut, so that each is equally long and none reads 60. A hundredth is less than a tick.
+static int CutTime(int ticks, int decimals)
+{
+    const int unit = decimals == 0 ? 60 : decimals == 1 ? 6 : 1;
+    return ticks - ticks % unit;
+}
+
 std::string FormatTimeFormat(int ticks, int decimals, bool unset)
 {
     if (ticks < 0 || unset)
         return decimals > 0 ? "--:--." + std::string(size_t(decimals), '-') : "--:--";
-    // A second that would be rounded up to 60 belongs to the next minute.
-    const int halfOfLastDigit = decimals == 0 ? 30 : decimals == 1 ? 3 : 0;
-    if (const int left = ticksPerMinute - ticks % ticksPerMinute; left <= halfOfLastDigit)
-        ticks += left;
+    ticks = CutTime(ticks, decimals);
     float seconds = float(ticks) * secondsPerTick;
     const int minutes = int(seconds * minutesPerSecond);
     seconds -= float(minutes * 60);
@@ -28,8 +32,9 @@ std::string FormatTimeFormat(int ticks, int decimals, bool unset)
 
 std::string FormatNumberFormat(int ticks, int decimals)
 {
-    return ticks <= ticksPerMinute ? FormatText("%.*f", decimals, float(ticks) * secondsPerTick)
-                                   : FormatTimeFormat(ticks, decimals);
+    return ticks <= ticksPerMinute
+               ? FormatText("%.*f", decimals, float(CutTime(ticks, decimals)) * secondsPerTick)
+               : FormatTimeFormat(ticks, decimals);
 }
 
 std::string FormatSignedTimeFormat(int ticks, int decimals, ZeroSign zero)

@@ -86,7 +86,7 @@ TEST_F(ScreenTest, PagesFadeAndAreHeardOnlyWhenTheyAreThere)
 {
     GoToScreen(Make("a", 2, 8));
     for (int i = 0; i < 7; ++i)
-        Step(i % 2 ? ButtonSelect : 0);
+        Step(i % 2 ? uint32_t(ButtonSelect) : 0);
     EXPECT_EQ(TakeLog(), "a+ ");
     Step();
     EXPECT_EQ(TakeLog(), "a! ");

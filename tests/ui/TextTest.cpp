@@ -144,8 +144,8 @@ TEST(TimeFormatsTest, Times)
     EXPECT_EQ(FormatTimeFormat(-1, 3), "--:--.---");
     EXPECT_EQ(FormatTimeFormat(60, 2, true), "--:--.--");
     EXPECT_EQ(FormatTimeFormat(3569, 0), "0:59");
-    EXPECT_EQ(FormatTimeFormat(3599, 0), "1:00") << "not 0:60";
-    EXPECT_EQ(FormatTimeFormat(3599, 1), "1:00.0");
+    EXPECT_EQ(FormatTimeFormat(3599, 0), "0:59") << "a second lasts 60 ticks";
+    EXPECT_EQ(FormatTimeFormat(3599, 1), "0:59.9");
     EXPECT_EQ(FormatTimeFormat(3599, 3), "0:59.983");
     EXPECT_EQ(FormatNumberFormat(750, 2), "12.50");
     EXPECT_EQ(FormatNumberFormat(3600, 2), "60.00");
