@@ -16,6 +16,7 @@
 #include "ui/Shapes.h"
 #include "view/LogoWipes.h"
 #include "view/View.h"
+#include "view/sounds/EnginePanel.h"
 #include "view/sounds/RaceSounds.h"
 
 #include <algorithm>
@@ -136,6 +137,7 @@ static void DrawRace()
     DrawRaceDisplay();
     DrawScreens();
     End2D();
+    DrawEnginePanel();
     raceFade.CountFrame();
 }
 

@@ -2,8 +2,36 @@
 
 #include "platform/Sdl.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace platform
 {
+/// The system's sound library complains to the terminal about each device that it doesn't find. The game has its log.
+class QuietTerminal
+{
+public:
+    QuietTerminal()
+    {
+        const int nothing = open("/dev/null", O_WRONLY | O_CLOEXEC);
+        if (nothing < 0)
+            return;
+        kept = fcntl(STDERR_FILENO, F_DUPFD_CLOEXEC, 0);
+        dup2(nothing, STDERR_FILENO);
+        close(nothing);
+    }
+    ~QuietTerminal()
+    {
+        if (kept < 0)
+            return;
+        dup2(kept, STDERR_FILENO);
+        close(kept);
+    }
+
+private:
+    int kept = -1;
+};
+
 static SDL_AudioDeviceID device = 0;
 static SoundSource source = nullptr;
 
@@ -15,6 +43,7 @@ static void FillBlock(void*, Uint8* bytes, int count)
 bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
 {
     CloseSoundDevice();
+    const QuietTerminal quiet;
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         return false;
     SDL_AudioSpec wanted{}, got{};

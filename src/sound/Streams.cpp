@@ -230,13 +230,12 @@ void StreamPlayer::Mix(std::span<float> bus)
     heardLevel = isHeard ? float(level) : 0.0f; // a piece begins with its own edge
 }
 
-static std::thread decoderThread;
-static std::atomic<bool> isEnding = false;
+static std::jthread decoderThread; ///< ends before the players do
 
-static void Decode()
+static void Decode(const std::stop_token& end)
 {
     constexpr std::chrono::milliseconds rest{8};
-    for (; !isEnding; std::this_thread::sleep_for(rest))
+    for (; !end.stop_requested(); std::this_thread::sleep_for(rest))
         for (StreamPlayer* const player : {&musicPlayer, &speechPlayer})
             player->Serve();
 }
@@ -250,15 +249,12 @@ void PrepareStreams()
 
 void StartStreams()
 {
-    isEnding = false;
-    decoderThread = std::thread(Decode);
+    decoderThread = std::jthread(Decode);
 }
 
 void EndStreams()
 {
-    isEnding = true;
-    if (decoderThread.joinable())
-        decoderThread.join();
+    decoderThread = {};
 }
 
 void MixStreams(std::span<float> bus)
