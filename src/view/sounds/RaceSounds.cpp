@@ -4,6 +4,7 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
+#include "race/lessons/Challenges.h"
 #include "ui/Screen.h"
 #include "view/cameras/Camera.h"
 #include "view/sounds/Engines.h"
@@ -19,9 +20,17 @@ static int silentTicks = 0; ///< left after a break
 static bool hasMusic = false;
 static float musicPresence = 1; ///< a fall interrupts it
 
-/// Pages and pauses make the race stand still.
+/// Pages and pauses make the race stand still, a replay is heard only as fast as it was, and a challenge is over with its
+/// last box.
 static bool RaceStands()
 {
+    const Challenge* const challenge = race ? race->challenge.get() : nullptr;
+    if (challenge && challenge->state == Challenge::State::Succeeded)
+        return true;
+    if (GetGameStateFlags() & ShowingReplay && race)
+        if (const ReplayRequest pace = race->replay.pace;
+            pace != ReplayRequest::Play && pace != ReplayRequest::Loop)
+            return true;
     return (GetGameStateFlags() & Paused) || IsScreenShown(Screen::PausesRace);
 }
 
