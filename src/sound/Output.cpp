@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+#include <string>
 #include <vector>
 
 static BoolTweakVariable enabled{"sound/enable", true};
@@ -75,6 +77,38 @@ static void FillBlock(std::span<std::byte> block)
             block[at] = std::byte(ToSample(deviceBus[i], 1 / 256.0f, 127) + 128);
 }
 
+/// In the words of reports that people have sent for years. The system converts every format, and has no figures.
+static void LogCapabilities()
+{
+    const LogBlock block;
+    LogPrintf("\nSound device capabilities:\n\tFlags:\n");
+    for (const char* const flag : {"SECONDARY16BIT", "SECONDARY8BIT", "SECONDARYMONO", "SECONDARYSTEREO"})
+        LogPrintf("\t\t%s\n", flag);
+    LogPrintf("\n");
+    for (const char* const figure : {"MinSecondarySampleRate",
+                                     "MaxSecondarySampleRate",
+                                     "PrimaryBuffers",
+                                     "MaxHwMixingAllBuffers",
+                                     "MaxHwMixingStaticBuffers",
+                                     "MaxHwMixingStreamingBuffers",
+                                     "FreeHwMixingAllBuffers",
+                                     "FreeHwMixingStaticBuffers",
+                                     "FreeHwMixingStreamingBuffers",
+                                     "MaxHw3DAllBuffers",
+                                     "MaxHw3DStaticBuffers",
+                                     "MaxHw3DStreamingBuffers",
+                                     "FreeHw3DAllBuffers",
+                                     "FreeHw3DStaticBuffers",
+                                     "FreeHw3DStreamingBuffers",
+                                     "TotalHwMemBytes",
+                                     "FreeHwMemBytes",
+                                     "MaxContigFreeHwMemBytes",
+                                     "UnlockTransferRateHwBuffers",
+                                     "PlayCpuOverheadSwBuffers"})
+        LogPrintf("\t%-30s0\n", (std::string(figure) + ':').c_str());
+    LogPrintf("\n");
+}
+
 /// A block lasts for about a step of the game.
 static void ChooseFormat()
 {
@@ -90,6 +124,7 @@ bool OpenOutput()
     if (!enabled)
         return false;
     LogPrintf("Initialising DirectSound\n");
+    LogCapabilities();
     ChooseFormat();
     PrepareStreams();
     LogPrintf("Creating DirectSound audio buffer: %d channels, %dhz, %d bits, size %d (%d sub buffers)\n",

@@ -18,8 +18,9 @@
 struct VoiceGains
 {
     float left = 0, right = 0, leftSpread = 0, rightSpread = 0, centre = 1;
-    bool operator==(const VoiceGains&) const = default;
 };
+/// All around, a little more on one side: for pairs of voices.
+constexpr VoiceGains mostlyLeft{0.75f, 0.25f, 0.75f, 0.25f, 0}, mostlyRight{0.25f, 0.75f, 0.25f, 0.75f, 0};
 
 /// Through which one bike is heard: its place among the listeners shapes all its voices alike.
 class SoundChannel

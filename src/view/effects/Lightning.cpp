@@ -38,8 +38,8 @@ static void Flash(uint64_t& chance)
 /// One of three claps on either side.
 static void Thunder(uint64_t& chance)
 {
-    for (const VoiceGains& side : {VoiceGains{.left = 1}, VoiceGains{.right = 1}})
-        StartVoice(Sample(int(Sample::Thunder) + NextRandom(chance) % 3), {.gains = side, .once = true});
+    for (const VoiceGains& side : {mostlyLeft, mostlyRight})
+        StartVoice(Sample::Thunder + NextRandom(chance) % 3, {.gains = side, .once = true});
 }
 
 void UpdateLightning(int track, int clock)

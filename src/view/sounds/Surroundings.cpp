@@ -84,7 +84,7 @@ void ForgetSurroundings()
 
 // The grid
 
-constexpr VoiceGains fieldGains[2] = {{0.75f, 0.25f, 0.75f, 0.25f, 0}, {0.25f, 0.75f, 0.25f, 0.75f, 0}};
+constexpr VoiceGains fieldGains[2] = {mostlyLeft, mostlyRight};
 
 static float GridVolume(const Race& race)
 {
