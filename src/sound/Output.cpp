@@ -61,20 +61,24 @@ static int ToSample(float value, float scale, int limit)
     return int(std::lrint(std::clamp(value * scale, float(-limit - 1), float(limit))));
 }
 
-static void FillBlock(std::span<std::byte> block)
+void WriteBlock(std::span<const float> bus, const platform::SoundFormat& format, std::span<std::byte> block)
 {
-    MixBlock(deviceBus);
     const size_t step = format.channels == 2 ? 1 : 2; // a single loudspeaker gets the left side
     const size_t sampleSize = size_t(format.bits) / 8;
-    for (size_t i = 0, at = 0; i < deviceBus.size() && at + sampleSize <= block.size();
-         i += step, at += sampleSize)
+    for (size_t i = 0, at = 0; i < bus.size() && at + sampleSize <= block.size(); i += step, at += sampleSize)
         if (format.bits == 16)
         {
-            const int16_t sample = int16_t(ToSample(deviceBus[i], 1, 32767));
+            const int16_t sample = int16_t(ToSample(bus[i], 1, 32767));
             std::memcpy(&block[at], &sample, sizeof sample);
         }
         else
-            block[at] = std::byte(ToSample(deviceBus[i], 1 / 256.0f, 127) + 128);
+            block[at] = std::byte(ToSample(bus[i], 1 / 256.0f, 127) + 128);
+}
+
+static void FillBlock(std::span<std::byte> block)
+{
+    MixBlock(deviceBus);
+    WriteBlock(deviceBus, format, block);
 }
 
 /// In the words of reports that people have sent for years. The system converts every format, and has no figures.

@@ -8,6 +8,25 @@
 #include <fstream>
 #include <set>
 
+TEST(SoundOutput, EveryFormatIsCutAtItsEnds)
+{
+    const std::vector<float> bus{40000, -40000, 256, -512, 0, 1000};
+    const auto write = [&](int channels, int bits)
+    {
+        std::vector<std::byte> block(bus.size() / 2 * size_t(channels * bits / 8));
+        WriteBlock(bus, {.channels = channels, .bits = bits, .frames = 3}, block);
+        std::vector<int> samples;
+        for (size_t at = 0; at < block.size(); at += size_t(bits) / 8)
+            samples.push_back(bits == 8 ? int(block[at])
+                                        : int16_t(uint32_t(block[at]) | uint32_t(block[at + 1]) << 8));
+        return samples;
+    };
+    EXPECT_EQ(write(2, 16), (std::vector{32767, -32768, 256, -512, 0, 1000}));
+    EXPECT_EQ(write(2, 8), (std::vector{255, 0, 129, 126, 128, 132}));
+    EXPECT_EQ(write(1, 16), (std::vector{32767, 256, 0})) << "the left side alone";
+    EXPECT_EQ(write(1, 8), (std::vector{255, 129, 128}));
+}
+
 class SoundPlaying : public Listening
 {
 };
@@ -234,7 +253,7 @@ TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
     StartStream(StreamKind::Soundtrack);
     EXPECT_GT(CountLoudSteps(90), 12);
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Soundtrack));
-        std::strcpy(settings.soundtrack, "Nothing in it");
+    std::strcpy(settings.soundtrack, "Nothing in it");
     EXPECT_EQ(PickSong(), "");
     std::strcpy(settings.soundtrack, "..");
     EXPECT_EQ(PickSong(), "");

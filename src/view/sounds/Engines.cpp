@@ -79,6 +79,7 @@ HeardBike::HeardBike(const RaceBike& bike, const Camera& viewer, SoundChannel& c
       viewer(&viewer),
       channel(&channel),
       sound(&SoundOf(bike)),
+      seenJumps(bike.jumps),
       lastGear(GearOf(bike)),
       lastSpeed(bike.physics->body.ForwardSpeed())
 {
@@ -90,7 +91,9 @@ bool HeardBike::Update(const Race& race, bool leaves)
     if (!UpdateFade(race, leaves))
         return false;
     channel->SetLevel((255 - bike->awayFade) / 255 * fade);
-    PlaceInSpace();
+    const bool isElsewhere = std::exchange(seenJumps, bike->jumps) != bike->jumps;
+    if (!isElsewhere) // else its last move tells nothing
+        PlaceInSpace();
     const float throttle = float(bike->input.throttle) / 255;
     const float lag = throttle > openThrottle ? sound->openingLag : sound->closingLag;
     openThrottle += (1 - lag) * (throttle - openThrottle);
@@ -101,7 +104,10 @@ bool HeardBike::Update(const Race& race, bool leaves)
         MixAllParts();
     else
         MixTwoParts(race);
-    noises.Update(*bike, *viewer, *channel);
+    if (isElsewhere)
+        noises.End();
+    else
+        noises.Update(*bike, *viewer, *channel);
     if (!sings)
         UpdateBackfire();
     return true;

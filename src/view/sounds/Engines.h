@@ -52,6 +52,7 @@ private:
     const EngineSound* sound = nullptr;
     BikeNoises noises;
     float fade = 0;
+    int seenJumps = 0;
 
     std::array<Voice*, enginePartCount> voices{};
     float pitchFlutter[enginePartCount] = {1, 1, 1, 1, 1}, volumeFlutter[enginePartCount] = {1, 1, 1, 1, 1};

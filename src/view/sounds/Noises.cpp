@@ -315,3 +315,10 @@ void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel
     PlayBlows(bike, channel, isOwn);
     UpdateScrape(bike, channel);
 }
+
+void BikeNoises::End()
+{
+    for (GroundLoop* const loop : {&rumble, &skid, &scrape})
+        loop->End(1);
+    scraped = Sample::None;
+}

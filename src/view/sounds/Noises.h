@@ -24,6 +24,9 @@ public:
     /// Once a tick. Only from the bike that the viewer follows wind and road are heard.
     void Update(const RaceBike& bike, const Camera& viewer, SoundChannel& channel);
 
+    /// The bike is elsewhere at once.
+    void End();
+
 private:
     void UpdateWind(const RaceBike& bike, const Camera& viewer, SoundChannel& channel);
     void UpdateRumble(const RaceBike& bike, SoundChannel& channel);
