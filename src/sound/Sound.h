@@ -52,7 +52,7 @@ struct SoundScene
 {
     bool race = false;          ///< else its sounds fade out, and then stand still
     bool music = true;          ///< with speech
-    bool musicMayReturn = true; ///< it fades in again after a break
+    bool musicMayReturn = true; ///< after a break it fades in again
     bool musicStays = false;    ///< it neither fades in nor out
 };
 /// Once a step.

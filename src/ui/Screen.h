@@ -58,9 +58,8 @@ public:
     {
         PausesRace = 1,
         SilencesMusic = 0x10,
-        HandsOff = 0x20,       ///< a race's players ride no further
-        KeepsMusicDown = 0x40, ///< it doesn't return while the page shows
-        KeepsMusic = 0x80      ///< it stays as loud as it is
+        HandsOff = 0x20,  ///< a race's players ride no further
+        KeepsMusic = 0x80 ///< it stays as loud as it is
     };
     int layer = 2; ///< 0 to 8: 2 for pages, 4 for questions; 3 lies over others without taking their input
     uint32_t kind = 0;

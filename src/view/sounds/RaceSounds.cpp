@@ -20,18 +20,20 @@ static int silentTicks = 0; ///< left after a break
 static bool hasMusic = false;
 static float musicPresence = 1; ///< a fall interrupts it
 
-/// Pages and pauses make the race stand still, a replay is heard only as fast as it was, and a challenge is over with its
-/// last box.
-static bool RaceStands()
+static bool IsPaused()
 {
-    const Challenge* const challenge = race ? race->challenge.get() : nullptr;
-    if (challenge && challenge->state == Challenge::State::Succeeded)
-        return true;
-    if (GetGameStateFlags() & ShowingReplay && race)
-        if (const ReplayRequest pace = race->replay.pace;
-            pace != ReplayRequest::Play && pace != ReplayRequest::Loop)
-            return true;
     return (GetGameStateFlags() & Paused) || IsScreenShown(Screen::PausesRace);
+}
+
+/// Whether the race's own sounds rest: a replay is heard only as fast as it was, a challenge until it is won.
+static bool RaceRests()
+{
+    if (IsPaused() || !race)
+        return true;
+    const ReplayRequest pace = race->replay.pace;
+    const bool isOddReplay =
+        (GetGameStateFlags() & ShowingReplay) && pace != ReplayRequest::Play && pace != ReplayRequest::Loop;
+    return isOddReplay || (race->challenge && race->challenge->state == Challenge::State::Succeeded);
 }
 
 SoundScene WhatIsHeard()
@@ -40,10 +42,10 @@ SoundScene WhatIsHeard()
     const bool inRace = flags & InRace, justBack = FocusLossCountdown > 0;
     const bool musicRests =
         (flags & Paused) ||
-        (inRace && (RaceStands() || justBack || IsScreenShown(Screen::SilencesMusic, true)));
-    return {.race = inRace && !RaceStands() && !justBack,
+        (inRace && (IsPaused() || justBack || IsScreenShown(Screen::SilencesMusic, true)));
+    return {.race = inRace && !RaceRests() && !justBack,
             .music = !musicRests || (flags & ShowingReplay),
-            .musicMayReturn = !inRace || !IsScreenShown(Screen::KeepsMusicDown),
+            .musicMayReturn = !inRace || !(flags & Leaving),
             .musicStays = IsScreenShown(Screen::KeepsMusic)};
 }
 
@@ -106,7 +108,7 @@ void UpdateRaceSounds(float brightness)
     lastClock = clock;
     if (silentTicks > 0)
         --silentTicks;
-    else if (!RaceStands())
+    else if (!RaceRests())
     {
         UpdateHeardBikes(*race);
         UpdateSurroundings(*race);
