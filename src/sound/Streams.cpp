@@ -112,7 +112,8 @@ public:
 
 private:
     bool TakeWish();
-    void Open();
+    bool OpenFile();
+    size_t ReadFrames(std::span<int16_t> frames);
     void FillBlock();
     void Finish(State newState);
 
@@ -160,49 +161,61 @@ void StreamPlayer::Finish(State newState)
         state = newState;
 }
 
-void StreamPlayer::Open()
+bool StreamPlayer::OpenFile()
 {
-    ring.Discard();
     decoder.reset();
-    file.reset();
-    if (playing.path.empty())
-        return Finish(State::Over);
     file.emplace(playing.path);
     decoder.emplace([this](std::span<std::byte> bytes)
                     { return file->Read(bytes.data(), std::min(bytes.size(), size_t(file->BytesLeft()))); });
-    if (*decoder && decoder->Rate() == streamRate && decoder->Channels() <= 2)
-        return;
-    decoder.reset();
-    Finish(State::Failed);
+    if (!*decoder || decoder->Rate() != streamRate || decoder->Channels() > 2)
+        decoder.reset();
+    return decoder.has_value();
 }
 
-/// A single channel is heard on both sides.
+/// Fills frames from the file and returns how many there were. A single channel is heard on both sides.
+size_t StreamPlayer::ReadFrames(std::span<int16_t> frames)
+{
+    if (decoder->Channels() == 2)
+        return decoder->Read(frames) / 2;
+    const size_t count = decoder->Read(frames.first(frames.size() / 2));
+    for (size_t i = count; i-- > 0;)
+        frames[2 * i] = frames[2 * i + 1] = frames[i];
+    return count;
+}
+
+/// Music that begins again does so within the block: the beat goes on.
 void StreamPlayer::FillBlock()
 {
-    const std::span<int16_t> block = ring.Next();
-    const bool stereo = decoder->Channels() == 2;
-    const std::span<int16_t> part = stereo ? block : block.first(block.size() / 2);
-    const size_t count = decoder->Read(part);
-    std::fill(part.begin() + ptrdiff_t(count), part.end(), int16_t(0));
-    if (!stereo)
-        for (size_t i = part.size(); i-- > 0;)
-            block[2 * i] = block[2 * i + 1] = part[i];
+    std::span<int16_t> rest = ring.Next();
+    for (bool isFresh = false; !rest.empty(); isFresh = true)
+    {
+        const size_t count = ReadFrames(rest);
+        rest = rest.subspan(2 * count);
+        const bool isEmpty = isFresh && count == 0;
+        if (!rest.empty() && (!playing.again || isEmpty || !OpenFile()))
+        {
+            std::fill(rest.begin(), rest.end(), int16_t(0));
+            decoder.reset();
+            break;
+        }
+    }
     ring.Publish();
-    if (count < part.size())
-        decoder.reset();
 }
 
 void StreamPlayer::Serve()
 {
     if (TakeWish())
-        Open();
+    {
+        ring.Discard();
+        decoder.reset();
+        if (playing.path.empty())
+            Finish(State::Over);
+        else if (!OpenFile())
+            Finish(State::Failed);
+    }
     while (decoder && isHeard && ring.HasRoom())
         FillBlock();
-    if (decoder || playing.path.empty() || !ring.IsPlayed())
-        return;
-    if (playing.again)
-        Open();
-    else
+    if (!decoder && !playing.path.empty() && ring.IsPlayed())
         Finish(State::Over);
 }
 
@@ -381,7 +394,8 @@ static void UpdatePlayer(StreamPlayer& player)
     const StreamPlayer::State state = player.GetState();
     if (state == StreamPlayer::State::Failed)
         LogPrintf("Not to be played: %s\n", player.path);
-    if (state == StreamPlayer::State::Over && player.kind <= StreamKind::Soundtrack)
+    const bool goesOn = player.kind == StreamKind::AnyTrack || player.kind == StreamKind::Soundtrack;
+    if (state == StreamPlayer::State::Over && goesOn)
         Play(player, player.kind, {});
     else if (state != StreamPlayer::State::Busy)
         player.kind = StreamKind::None;

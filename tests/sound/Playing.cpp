@@ -211,7 +211,7 @@ TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
     EXPECT_NEAR(CountLoudSteps(120), 22, 3);
     EXPECT_FALSE(IsStreamPlaying(StreamKind::Jingle));
     StartStream(StreamKind::Music, "short");
-    EXPECT_GT(CountLoudSteps(120), 60);
+    EXPECT_GT(CountLoudSteps(120), 100) << "without a gap";
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Music));
 }
 

@@ -9,10 +9,6 @@
 #include <tuple>
 
 constexpr float rate = 44100;
-/// The game opens a piece anew at its end, which takes one or two blocks of its mixer: 23 to 46 thousandths of a second
-/// without music. The piece ends so much early, and the first beat comes where it belongs.
-constexpr float reopening = 0.035f;
-constexpr float mixerBlock = 1024; ///< frames; of the last one only a whole block is heard
 
 using Sides = std::array<Wave, 2>;
 
@@ -265,7 +261,7 @@ std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
     int length;
     const std::vector<Passage> passages = LayOut(score, length);
     const size_t frames =
-        size_t(std::round((float(length) * sixteenth - reopening) * rate / mixerBlock) * mixerBlock);
+        size_t(std::lround(float(length) * sixteenth * rate)); // the beat goes on when it begins again
 
     std::vector<std::vector<Note>> notes;
     for (const Player& player : score.players)
