@@ -2,7 +2,7 @@
 
 // Texture 0 is the water itself, 1 how steep its waves are to the east and north, 2 what it mirrors, 3 how much it mirrors
 // at which angle. Register 0 and 1 are the bias and scale of that, 3 the sun, 4 how far waves bend the mirror (xy) and
-// change its strength (zw).
+// change its strength (zw), 5 the light of the day.
 vec4 water_reflect()
 {
     vec3 way = place[3].xyz, light = colour[1].rgb * 2.0 - 1.0;
@@ -24,7 +24,7 @@ vec4 water_reflect()
     float strength = clamp(c[0].r + pow(texture(stage3, vec2(facing, 0.5)).r, 2.0) * c[1].r * 2.0, 0.0, 1.0);
     vec2 there = place[2].xy / place[2].w + vec2(aside, abs(tilt) + sqrt(rough) * 0.4) * c[4].xy * 0.35;
     vec3 mirrored = texture(stage2, clamp(there, 0.002, 0.998)).rgb;
-    vec3 deep = texture(stage0, place[0].xy + slope * 0.1).rgb * Tint();
+    vec3 deep = texture(stage0, place[0].xy + slope * 0.1).rgb * Tint() * c[5].rgb;
 
     // A wave flashes where it is just as steep as it takes to throw the sun at the viewer.
     vec3 halfway = light - seen;

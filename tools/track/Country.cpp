@@ -97,10 +97,25 @@ void Scenery::BuildCountry()
             place.y = float(land.Height(place));
             if (isStraw)
                 AddBale(place, seed);
-            else if (Chance(field + east + north, 1, 135) < 0.55f && Chance(seed, 2, 135) < 0.92f)
-                AddCard("woods", place - Vector3{0, 0.2f, 0}, 14, 2.0f + 0.9f * Chance(seed, 3, 135),
-                        {0.02f, 0.76f}, {0.98f, 0.998f}, AllLevels);
+            else if (Chance(field + east + north, 1, 135) < 0.55f)
+                AddHedge(place, field != east ? Vector3{0, 0, gap} : Vector3{gap, 0, 0}, seed);
         }
+}
+
+/// A row of bushes: one long card would turn with whoever looks at it from the air.
+void Scenery::AddHedge(const Vector3& middle, const Vector3& way, int seed)
+{
+    constexpr int bushes = 4;
+    for (int i = 0; i < bushes; ++i)
+    {
+        const int number = seed * bushes + i;
+        const Vector3 place = middle + way * ((float(i) + 0.3f * Chance(number, 1, 139)) / bushes - 0.5f);
+        const float high = 2.0f + 1.2f * Chance(number, 2, 139);
+        const float kind = float(number & 1);
+        AddCard("plants", {place.x, float(land.Height(place)) - 0.25f, place.z}, 1.7f * high, high,
+                {(kind + 0.01f) / 4, 0.505f}, {(kind + 0.99f) / 4, 0.748f}, AllLevels,
+                Tint{0.78f, 0.84f, 0.7f} * (0.9f + 0.2f * Chance(number, 3, 139)));
+    }
 }
 
 /// Straw, rolled up.

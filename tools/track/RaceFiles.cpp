@@ -1,5 +1,6 @@
 // The small files beside the model. Numbers are little-endian, places in metres.
 
+#include "CameraPlaces.h"
 #include "TrackFiles.h"
 
 #include "common/ByteWriter.h"
@@ -12,11 +13,6 @@
 
 namespace fs = std::filesystem;
 
-static void Put(ByteWriter& file, const Vector3& place)
-{
-    for (int axis = 0; axis < 3; ++axis)
-        file.Float(place[axis]);
-}
 static void PutText(ByteWriter& file, std::string text, size_t size)
 {
     text.resize(size);
@@ -148,97 +144,67 @@ struct Sectors
     }
 };
 
-// Cameras
+// Boxes
 
-enum CameraFlag : uint32_t
+/// Level, with its length along a way. `size` is its length, height and width.
+static void PutBox(ByteWriter& file, const Vector3& middle, const Vector3& way, const Vector3& size)
 {
-    Follows = 0x1,      ///< turns with the bike
-    KeepsFraming = 0x2, ///< zooms so that the bike stays as large
-    Shakes = 0x40,
-    ShowsHaze = 0x80,
-};
+    Put(file, middle);
+    Put(file, way);
+    Put(file, {0, 1, 0});
+    for (const float extent : {size.z, size.y, size.x}) // across, upwards, along
+        file.Float(extent);
+}
 
-/// Beside the road, behind the barrier, one for every 130 metres, on the outside of bends and a little higher
-/// there.
-static ByteWriter MakeTrackCameras(const Land& land, double gap, double height)
+/// Who rides into the sea is put back on the road: a box behind each piece of the shore that is not in the way of a road.
+static ByteWriter MakeResets(const Circuit& circuit, const Land& land)
 {
-    const Course& course = land.course;
-    const int count = std::max(int(course.Length() / gap), 2);
-    ByteWriter file;
-    for (const int word : {count, 0, 0})
-        file.U32(uint32_t(word));
-    for (int i = 0; i < count; ++i)
+    constexpr float ashore = 8, deep = 240;
+    ByteWriter boxes;
+    uint32_t count = 0;
+    for (size_t i = 0; i + 1 < circuit.coast.size(); ++i)
     {
-        const double entry = course.Length() * i / count, exit = course.Length() * (i + 1) / count,
-                     middle = (entry + exit) / 2;
-        double bend = 0;
-        for (double along = entry; along < exit; along += 5)
-            bend += course.At(along).bend;
-        const Side side = bend > 0.02    ? Side::Left
-                          : bend < -0.02 ? Side::Right
-                          : i % 2        ? Side::Left
-                                         : Side::Right;
-        const double out = int(side) * (land.roadside.BarrierFromCentre(middle, side) + 2.2);
-        const Vector3 place = land.Ground(middle, out) + Vector3{0, float(height + 1.5 * (i % 3)), 0};
-        const Vector3 look = course.Place(middle - gap / 4, 0) - place;
-        file.U32(0);
-        file.U32(Follows | KeepsFraming | Shakes | (std::fabs(bend) < 0.02 ? uint32_t(ShowsHaze) : 0));
-        Put(file, place);
-        Put(file, Vec3Normalise(look));
-        Put(file, {0, 1, 0});
-        file.Float(0.55f);
-        file.Float(Vec3Length(look));
-        Put(file, course.Place(entry, 0));
-        Put(file, {});
-        Put(file, course.Place(exit, 0));
-        file.U32(0);
-        file.U32(60); // thousandths of the way to the wanted view, each tick
-        for (int index = 0; index < 4; ++index)
-            file.U32(0);
+        const Vector3 from = WorldPlace(circuit.coast[i]), to = WorldPlace(circuit.coast[i + 1]);
+        const Vector3 way = Vec3Normalise(to - from), middle = (from + to) * 0.5f;
+        Vector3 out{-way.z, 0, way.x};
+        if (land.FromSea(middle + out * 20) > 0)
+            out = -out;
+        const Vector3 centre = middle + out * (ashore + deep / 2);
+        const float length = Vec3Length(to - from);
+        const auto isInside = [&](const Vector3& place)
+        {
+            const Vector3 d = place - centre;
+            return std::fabs(Dot(d, way)) < length / 2 + 20 && std::fabs(Dot(d, out)) < deep / 2 + 20;
+        };
+        bool isFree = true;
+        for (int point = 0; point < land.course.Count(); ++point)
+            isFree &= !isInside(land.course[point].place);
+        if (!isFree)
+            continue;
+        PutBox(boxes, centre, way, {length, 60, deep});
+        ++count;
     }
+    ByteWriter file;
+    file.U32(count);
+    file.Put(boxes.bytes);
     return file;
 }
 
-static ByteWriter MakeFlight(const Land& land)
+/// Nobody races along the pit lane.
+static ByteWriter MakeSlowZones(const Land& land)
 {
-    const Course& course = land.course;
-    const int count = std::max(int(course.Length() / 220), 4);
+    constexpr uint32_t kmh = 60;
+    const Roadside::Pits& pits = land.roadside.pits;
     ByteWriter file;
-    for (const int word : {0, count, 0})
-        file.U32(uint32_t(word));
-    for (int i = 0; i < count; ++i)
-    {
-        const double along = course.Length() * i / count;
-        const Vector3 look = course.Place(along, 0), place = course.Place(along - 45, i % 2 ? -24 : 24) +
-                                                             Vector3{0, 26.0f + 8 * float(i % 3), 0};
-        file.U32(0);
-        file.U32(0);
-        Put(file, place);
-        Put(file, Vec3Normalise(look - place));
-        file.Float(0.28f);
-        file.Float(Vec3Length(look - place));
-        file.Float(0.4f);
-    }
-    return file;
-}
-
-/// Views over the circuit while nobody rides.
-static ByteWriter MakeShots(const Land& land)
-{
-    constexpr int count = 6;
-    ByteWriter file;
-    for (const int word : {0, 0, count})
-        file.U32(uint32_t(word));
-    for (int i = 0; i < count; ++i)
-    {
-        const double along = land.course.Length() * (i + 0.5) / count;
-        const Vector3 place = land.course.Place(along, i % 2 ? -30 : 30) + Vector3{0, 12, 0},
-                      look = land.course.Place(along + 90, 0);
-        Put(file, place);
-        Put(file, Vec3Normalise(look - place));
-        Put(file, {0, 1, 0});
-        file.Float(0.9f);
-    }
+    file.U32(pits.side != Side::Over);
+    if (pits.side == Side::Over)
+        return file;
+    const double middle = (pits.from + pits.to) / 2;
+    const CoursePoint& road = land.course.At(middle);
+    const double right = int(pits.side) * (road.width / 2 + Roadside::pitWall + Roadside::pitLane / 2);
+    PutBox(file, land.Ground(middle, right), road.ahead,
+           {float(pits.to - pits.from), 12, float(Roadside::pitLane)});
+    file.U32(kmh);
     return file;
 }
 
@@ -287,7 +253,7 @@ static std::string MakeRiderSettings(const Course& course, const RacingLine& lin
 }
 
 void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circuit& circuit, const Land& land,
-                    const RacingLine& line)
+                    const RacingLine& line, const RayCaster& rays)
 {
     const Course& course = land.course;
     const auto write = [&](const char* kind, const ByteWriter& file)
@@ -309,12 +275,14 @@ void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circu
     write("start", MakeGrid(course, start));
     write("qualstart", words({0}));
     write("spline_splits", sectors.MakeTimes());
-    write("trackcams", MakeTrackCameras(land, 130, 2.2));
-    write("tolmcams", MakeTrackCameras(land, 170, 4));
-    write("helicams", MakeFlight(land));
-    write("orvelcams", MakeShots(land));
-    for (const char* none : {"screens", "resets", "slow"})
-        write(none, words({0}));
+    const CameraPlaces cameras(circuit, land, rays);
+    write("trackcams", cameras.MakeChain(130, 2.2));
+    write("tolmcams", cameras.MakeChain(170, 4));
+    write("helicams", cameras.MakeFlight());
+    write("orvelcams", cameras.MakeShots());
+    write("resets", MakeResets(circuit, land));
+    write("slow", MakeSlowZones(land));
+    write("screens", words({0}));
     write("map", sectors.MakeSplits());
 
     ByteWriter sun;

@@ -31,7 +31,7 @@ void WriteDetailBlur(const std::filesystem::path& folder, const std::string& nam
 
 /// Everything besides that a race reads: the riders' line, the grid, cameras, light, water, settings.
 void WriteRaceFiles(const std::filesystem::path& folder, const std::string& name, const Circuit& circuit,
-                    const Land& land, const RacingLine& line);
+                    const Land& land, const RacingLine& line, const RayCaster& rays);
 
 /// Sky, sea, the light on bikes and the settings of each weather.
 void WriteSurroundings(const std::filesystem::path& folder, const std::string& name, const Circuit& circuit,

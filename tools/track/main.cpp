@@ -52,7 +52,7 @@ static void Make(const Circuit& circuit, const Land& land, const RacingLine& lin
     WriteSurroundings(folder, name, circuit, land, rays);
     Tell("sky and sea");
     Save(folder / (name + ".collision"), BuildCollisionFile(surfaces));
-    WriteRaceFiles(folder, name, circuit, land, line);
+    WriteRaceFiles(folder, name, circuit, land, line, rays);
     WriteDetailBlur(folder, name);
     Tell("race files");
     std::printf("%s: %d triangles near, %d far, %d sectors, %d textures\n", name.c_str(), counts.triangles[2],

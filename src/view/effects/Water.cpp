@@ -187,9 +187,13 @@ void WaterEffect::SetConstants(int shaderCode)
     SetShaderColourConstant(1, scale, scale, scale, scale);
     SetShaderColourConstant(3, scene.water.sun.red * sun, scene.water.sun.green * sun,
                             scene.water.sun.blue * sun, 0);
-    const Vector4 bumps[] = {{scene.water.distortionScaleU, scene.water.distortionScaleV,
-                              scene.water.bumpFresnelScaleU, scene.water.bumpFresnelScaleV}};
-    SetPixelConstants(4, bumps);
+    // What lies below the mirror is only as bright as the day.
+    const auto& [way, sunlight, sky, factors] = GetLight();
+    const Vector4 bumpsAndLight[] = {
+        {scene.water.distortionScaleU, scene.water.distortionScaleV, scene.water.bumpFresnelScaleU,
+         scene.water.bumpFresnelScaleV},
+        {sunlight.red + sky.red, sunlight.green + sky.green, sunlight.blue + sky.blue, 0}};
+    SetPixelConstants(4, bumpsAndLight);
 }
 
 void WaterEffect::Draw(const Camera& camera)
