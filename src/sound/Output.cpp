@@ -15,10 +15,11 @@ static BoolTweakVariable enabled{"sound/enable", true};
 static IntTweakVariable channels{"sound/channels", 2, 1, 2};
 static IntTweakVariable frequency{"sound/freq", 44100, 1000, 100000};
 static IntTweakVariable bits{"sound/bits", 16, 8, 16};
-static IntTweakVariable blockSize{"sound/buffer_size", 0, 128,
-                                  65536}; ///< frames; 0: as fits the game's steps
+/// Frames; 0: as fits the game's steps.
+static IntTweakVariable blockSize{"sound/buffer_size", 0, 128, 65536};
+/// For the log: the system decides how many blocks it keeps ahead.
 static IntTweakVariable blockCount{"sound/buffers", 4, 2, 16};
-static BoolTweakVariable printFails{"sound/print_fails", false};
+static BoolTweakVariable printFails{"sound/print_fails", false}; ///< known to settings files
 
 static platform::SoundFormat format;
 static bool isOpen = false;
@@ -116,10 +117,14 @@ static void LogCapabilities()
 /// A block lasts for about a step of the game.
 static void ChooseFormat()
 {
+    constexpr int largestBlock = 32768; // of the device
     if (blockSize == 0)
         for (blockSize.SetClamped(1); blockSize < frequency / 60;)
             blockSize.SetClamped(2 * blockSize);
-    format = {.rate = frequency, .channels = channels, .bits = bits <= 8 ? 8 : 16, .frames = blockSize};
+    format = {.rate = frequency,
+              .channels = channels,
+              .bits = bits <= 8 ? 8 : 16,
+              .frames = std::min(int(blockSize), largestBlock)};
     deviceBus.assign(size_t(2 * format.frames), 0.0f);
 }
 
@@ -134,9 +139,12 @@ bool OpenOutput()
     LogPrintf("Creating DirectSound audio buffer: %d channels, %dhz, %d bits, size %d (%d sub buffers)\n",
               format.channels, format.rate, format.bits, format.frames, int(blockCount));
     isOpen = platform::OpenSoundDevice(format, FillBlock);
-    LogPrintf(isOpen ? "DirectSound init ok!\n" : "DirectSoundCreate8() returns %x\n", 0x88780078u);
-    if (!isOpen)
-        enabled = false;
+    constexpr uint32_t noDriver = 0x88780078;
+    if (isOpen)
+        LogPrintf("DirectSound init ok!\n");
+    else
+        LogPrintf("DirectSoundCreate8() returns %x\n", noDriver);
+    enabled = isOpen;
     return isOpen;
 }
 

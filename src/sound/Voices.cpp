@@ -210,17 +210,17 @@ void InitVoices()
 /// Adds samples to the bus while pitch and loudness glide: jumps would click.
 /// False at the end of a sample that doesn't loop.
 template <bool Stereo>
-static bool MixSample(const SampleData& data, bool loops, VoiceGlide glide, VoiceGlide& last,
-                      std::span<float> bus)
+static bool MixSample(const SampleData& data, bool loops, VoiceGlide& heard, std::span<float> bus)
 {
+    VoiceGlide glide = heard;
     const uint64_t end = uint64_t(data.FrameCount()) << 32;
     for (size_t i = 0; i < bus.size(); i += 2)
     {
-        while (glide.position >= end)
+        if (glide.position >= end)
         {
             if (!loops || end == 0)
                 return false;
-            glide.position -= end;
+            glide.position %= end;
         }
         const size_t frame = size_t(glide.position >> 32);
         const float left = data.values[Stereo ? 2 * frame : frame];
@@ -232,7 +232,7 @@ static bool MixSample(const SampleData& data, bool loops, VoiceGlide glide, Voic
         glide.left += glide.leftChange;
         glide.right += glide.rightChange;
     }
-    last = glide;
+    heard = glide;
     return true;
 }
 
@@ -249,21 +249,21 @@ void Voice::Mix(std::span<float> bus)
     const float loudness = sounds ? float(level) : 0.0f;
     const float toLeft = loudness * (channel ? channel->left * channelHeadroom : float(left));
     const float toRight = loudness * (channel ? channel->right * channelHeadroom : float(right));
-    const int64_t toStep = int64_t(double(pitch) * 4294967296.0);
+    constexpr double frame = 0x1p32;
+    const int64_t toStep = int64_t(pitch * frame);
     if (isNew)
     {
         // What goes on for long swells from silence; a blow keeps its edge.
         heardStart = start;
-        heard = {.position = uint64_t(double(startFrame) * 4294967296.0), .step = toStep};
+        heard = {.position = uint64_t(startFrame * frame), .step = toStep};
         if (!Loops(now))
             heard.left = toLeft, heard.right = toRight;
     }
     const int frames = int(bus.size() / 2);
-    VoiceGlide glide = heard;
-    glide.stepChange = (toStep - glide.step) / frames;
-    glide.leftChange = (toLeft - glide.left) / float(frames);
-    glide.rightChange = (toRight - glide.right) / float(frames);
-    if (!(data.stereo ? MixSample<true> : MixSample<false>)(data, Loops(now), glide, heard, bus))
+    heard.stepChange = (toStep - heard.step) / frames;
+    heard.leftChange = (toLeft - heard.left) / float(frames);
+    heard.rightChange = (toRight - heard.right) / float(frames);
+    if (!(data.stereo ? MixSample<true> : MixSample<false>)(data, Loops(now), heard, bus))
         ended.store(start, std::memory_order_release);
     heard.step = toStep;
     heard.left = toLeft;
