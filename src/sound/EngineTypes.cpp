@@ -1,6 +1,7 @@
 #include "sound/EngineTypes.h"
 
 #include "core/Format.h"
+#include "core/Log.h"
 #include "files/DataFiles.h"
 #include "gamedata/NameList.h"
 
@@ -86,8 +87,10 @@ const EngineSound& LoadEngineSound(EngineType type, bool extremeBike)
     {
         const char* const name = engineTypes[int(type)];
         sound = std::make_unique<EngineSound>(name);
-        LoadTweakFile(
-            FormatText("(noassert)|%s/%s.engine", extremeBike ? "bikes_extreme" : "rudoz_2004", name));
+        const std::string path =
+            FormatText("%s/%s.engine", extremeBike ? "bikes_extreme" : "rudoz_2004", name);
+        if (!LoadTweakFile("(noassert)|" + path))
+            LogPrintf("An engine is silent without %s\n", path);
     }
     return *sound;
 }

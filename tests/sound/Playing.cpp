@@ -1,5 +1,7 @@
 #include "common/VorbisWriter.h"
+#include "gamedata/NameList.h"
 #include "gamedata/Settings.h"
+#include "sound/EngineTypes.h"
 #include "sound/Listening.h"
 #include "sound/Soundtracks.h"
 #include "sound/Voices.h"
@@ -279,4 +281,15 @@ TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
         UpdateSound({.race = step % 50 < 40});
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
+}
+
+TEST_F(SoundStreams, AnEngineWithoutItsFileIsSilent)
+{
+    engineTypes.FindOrAdd("nobody_built_this");
+    const EngineSound& sound = LoadEngineSound(EngineType(engineTypes.Count() - 1), false);
+    EXPECT_EQ(sound.partVolumes[AccPart], 0);
+    EXPECT_NEAR(sound.parts[IdlePart].volume[1], 0.304f, 0.001f);
+    EXPECT_NEAR(sound.parts[TopPart].pitch[6], 2.612f, 0.001f);
+    EXPECT_TRUE(FindTweakVariable("sound/engine/nobody_built_this/4sample/flutter/pitch_speed_idle"));
+    EXPECT_TRUE(FindTweakVariable("sound/bike/aibodge/nobody_built_this_volume"));
 }
