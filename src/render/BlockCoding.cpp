@@ -235,7 +235,10 @@ void CompressDxtColourBlock(const PixelBlock& block, bool transparent, std::byte
         pixels.weight[i] = leftOut[i] ? 0 : block[i].alpha;
     }
 
-    const auto [first, second] = FindBestPair(pixels, transparent);
+    // Any pair is the best one of a block that has a single colour.
+    const bool isPlain =
+        std::all_of(block.begin(), block.end(), [&](const Colour& c) { return c == block[0]; });
+    const auto [first, second] = isPlain ? std::pair{0, 0} : FindBestPair(pixels, transparent);
     const auto endColour = [&](const Colour& c) { return Rgb{c.red & 0xF8, c.green & 0xFC, c.blue & 0xF8}; };
     Rgb a = endColour(block[first]), b = endColour(block[second]);
     int wordA = PackRgb565(a), wordB = PackRgb565(b);

@@ -26,6 +26,14 @@ PixelFormat GetTextureFormat(TEXTURE_TYPE type)
     return formats[type];
 }
 
+TEXTURE_TYPE GetTextureType(PixelFormat format)
+{
+    int type = TEX_DXT1;
+    while (type < TEX_YUY2 && GetTextureFormat(TEXTURE_TYPE(type)) != format)
+        ++type;
+    return type < TEX_YUY2 ? TEXTURE_TYPE(type) : TEX_NONE;
+}
+
 Surface CreateDeviceTexture(int width, int height, int levels, PixelFormat format)
 {
     Surface surface({.width = width, .height = height, .levels = levels, .format = format});

@@ -110,6 +110,8 @@ platform::PixelFormat GetMainDepthFormat();
 /// "DXT1" for TEX_DXT1.
 const char* GetTextureTypeName(TEXTURE_TYPE type);
 platform::PixelFormat GetTextureFormat(TEXTURE_TYPE type);
+/// The other way round; TEX_NONE for formats that no texture file has.
+TEXTURE_TYPE GetTextureType(platform::PixelFormat format);
 
 // Things on the card that must exist: a refusal ends the program.
 

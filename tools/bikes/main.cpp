@@ -5,6 +5,7 @@
 //     bikes mesh BIKE PICTURE TARGET [CUSTOM]   writes TARGET.mesh, .bounds and .pivots; CUSTOM is the same
 //                                               bike for players to paint, with the maps for their logos
 //     bikes design PICTURE TARGET.tex           writes a design in a player's colours
+//     bikes numbers PICTURE TARGET.font         writes the digits of players' race numbers
 //     bikes shadow BIKE FOLDER                  writes what all bikes of a class throw onto the road
 //     bikes cockpit BIKE SHEET SCREEN FACE TARGET
 //                                               writes what a rider sees, TARGET.mesh and its companions;
@@ -75,6 +76,11 @@ static void MakeMesh(const std::vector<std::string>& words)
     save(model, words[2]);
 }
 
+static void MakeNumbers(const std::vector<std::string>& words)
+{
+    Save(words[1], MakeNumberFont(ReadPicture(words[0])));
+}
+
 static void MakeShadow(const std::vector<std::string>& words)
 {
     const BikeFile bike(words[0]);
@@ -113,6 +119,8 @@ int main(int count, char** arguments)
             MakeMesh(words);
         else if (what == "design" && words.size() == 2)
             Save(words[1], MakeDesign(ReadPicture(words[0])));
+        else if (what == "numbers" && words.size() == 2)
+            MakeNumbers(words);
         else if (what == "shadow" && words.size() == 2)
             MakeShadow(words);
         else if (what == "cockpit" && words.size() == 5)
@@ -122,6 +130,7 @@ int main(int count, char** arguments)
         else
             throw std::runtime_error(
                 "usage: bikes mesh BIKE PICTURE TARGET [CUSTOM]\n       bikes design PICTURE TARGET.tex\n"
+                "       bikes numbers PICTURE TARGET.font\n"
                 "       bikes shadow BIKE FOLDER\n       bikes cockpit BIKE SHEET SCREEN FACE TARGET\n       "
                 "bikes template BIKE TARGET.svg");
     }

@@ -12,6 +12,7 @@
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/bikes/LiveryPainter.h"
 #include "view/bikes/Wear.h"
 
 #include <algorithm>
@@ -46,18 +47,27 @@ static const char* ClassFolder(GameType type)
     return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
 }
 
-/// Names may come from recordings and other players: only those that the game's own tables have are opened.
-static std::string FindModelName(const BikeGameData& data)
+// Names may come from recordings and other players: only those that the game's own tables have are opened.
+
+/// A place in bikeLiveries.
+static int FindCustomLivery(const BikeGameData& data)
 {
     const std::string name(data.meshName);
+    for (int i = 0; i < bikeLiveryCount; ++i)
+        if (const BikeLiveryData& livery = bikeLiveries[size_t(i)];
+            livery.key.IsSet() && name == std::string(livery.bikeMesh))
+            return i;
+    return 0;
+}
+
+static std::string FindModelName(const BikeGameData& data)
+{
     if (data.customBike)
     {
-        const BikeLiveryData* livery = &bikeLiveries[0];
-        for (const BikeLiveryData& other : bikeLiveries)
-            if (other.key && name == std::string(other.bikeMesh))
-                livery = &other;
-        return std::string(ClassFolder(livery->type)) + "custom/" + std::string(livery->bikeMesh);
+        const BikeLiveryData& livery = bikeLiveries[size_t(FindCustomLivery(data))];
+        return std::string(ClassFolder(livery.type)) + "custom/" + std::string(livery.bikeMesh);
     }
+    const std::string name(data.meshName);
     const BuiltInRiderData* rider = GetBuiltInRider(0);
     for (int i = 0; i < BuiltInRiderCount(); ++i)
         if (const BuiltInRiderData* const other = GetBuiltInRider(i);
@@ -81,6 +91,7 @@ struct BikeModels
 {
     std::map<std::string, std::unique_ptr<BikeShape>> byName;
     std::map<std::string, std::unique_ptr<Texture>> parts;
+    std::vector<std::unique_ptr<Texture>> liveries; ///< that players painted
     std::unique_ptr<Texture> windscreen = LoadTexture("rudoz_2004/windscreen.tex"), wear = PaintWear();
     std::vector<BikeShape*> ofBike; ///< by index
 };
@@ -91,16 +102,25 @@ void LoadBikeModels()
     models = NewInScope<BikeModels>();
     models->ofBike.resize(maxRaceBikes);
     LightSetup::Instance().wear = models->wear.get();
+    LiveryPainter painter;
     for (const auto& bike : race->bikes)
     {
         std::unique_ptr<Texture>& parts = models->parts[FindPartsName(bike->data)];
         if (!parts)
             parts = LoadTexture(FindPartsName(bike->data));
         const std::string name = FindModelName(bike->data);
-        std::unique_ptr<BikeShape>& model = models->byName[name];
+        // Each painted bike has a shape of its own, which wears the paint.
+        const std::string owner = bike->data.customBike ? std::to_string(bike->index) : "";
+        std::unique_ptr<BikeShape>& model = models->byName[name + owner];
         if (!model)
             model = std::make_unique<BikeShape>(name, parts.get(), models->windscreen.get());
         models->ofBike[size_t(bike->index)] = model.get();
+        if (bike->data.customBike)
+        {
+            models->liveries.push_back(painter.PaintBike(FindCustomLivery(bike->data), bike->data.bikeNumber,
+                                                         bike->data.appearance));
+            model->mesh.BindExternal(3, models->liveries.back().get());
+        }
     }
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+// Paints what players have made of their bikes and leathers: a design in their colours, the race number, and their logos.
+//
+//     LiveryPainter painter;
+//     bike.mesh.BindExternal(3, painter.PaintBike(livery, number, appearance).get());
+//
+// A race paints each once and keeps the texture. Menus ask for previews, half as large, as often as something changes;
+// a change of logos alone is quick.
+
+#include "gamedata/RiderAppearance.h"
+#include "render/Texture.h"
+
+#include <memory>
+
+class LiveryPainter
+{
+public:
+    LiveryPainter();
+    ~LiveryPainter();
+
+    /// `livery` is a place in bikeLiveries. What does not exist gives way to the first that does.
+    std::unique_ptr<Texture> PaintBike(int livery, int raceNumber, const RiderAppearance& look);
+    std::unique_ptr<Texture> PaintRider(const RiderAppearance& look);
+
+    // The same for menus; the textures stay the painter's and change with the next preview.
+
+    Texture& PreviewBike(int livery, int raceNumber, const RiderAppearance& look);
+    Texture& PreviewRider(const RiderAppearance& look);
+
+private:
+    struct State;
+    std::unique_ptr<State> state;
+};
