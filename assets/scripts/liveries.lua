@@ -22,6 +22,9 @@ local designs = { { name = "Factory" }, { name = "Stripe" }, { name = "Split" } 
 
 local function add(key, bike)
     bike.bike_mesh = key
+    -- Logos look the same way on both sides, and read from left to right.
+    bike.logo_left_rot = 2
+    bike.logo_left_flip = true
     bike.overlay_layout = numbers
     bike.designs = designs
     bikes[key] = bike

@@ -122,10 +122,13 @@ static bool HasLogos(std::span<const PaintedSide> sides)
                                });
 }
 
+/// The colours alone: nothing shows through.
+constexpr uint32_t asItIs = STAGE_COLOUR | STAGE_VERTEX_ALPHA;
+
 static void BindPicture(Texture& picture)
 {
     Texture* const textures[] = {&picture};
-    BindDrawTextures(textures, STAGE_COLOUR, NoCulling | NoFog | DepthMode(1), 2);
+    BindDrawTextures(textures, asItIs, NoCulling | NoFog | DepthMode(1), 2);
 }
 
 /// The part of the livery that shows the side is spread over the canvas, the logos are drawn there, and the side's
@@ -174,7 +177,7 @@ static void DrawLivery(Texture& livery, std::span<const PaintedSide> sides, Rend
     const KeepCamera camera;
     {
         const DrawInto into(target);
-        DrawTargetPass(livery, STAGE_COLOUR);
+        DrawTargetPass(livery, asItIs);
     }
     if (sharedTargets.canvas && sharedTargets.canvas->surface)
         for (const PaintedSide& side : sides)
