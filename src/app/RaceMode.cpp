@@ -3,6 +3,7 @@
 #include "app/RaceControl.h"
 #include "core/Cheats.h"
 #include "core/Heap.h"
+#include "frontend/Splash.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Riders.h"
@@ -88,8 +89,12 @@ static void UpdateRace()
             return;
     raceFade.Update();
     UpdateRaceSounds(raceFade.Brightness());
+    if (raceSettings.mode == GameMode::Demo)
+        UpdateTimedCaption();
     UpdateRacePages();
     UpdateScreens();
+    if (raceSettings.mode == GameMode::Demo)
+        UpdateTimedCaption();
     UpdateRacePages();
 }
 
@@ -136,6 +141,8 @@ static void DrawRace()
     End2D();
     DrawRaceDisplay();
     DrawScreens();
+    if (raceSettings.mode == GameMode::Demo)
+        DrawTimedCaption();
     End2D();
     DrawEnginePanel();
     raceFade.CountFrame();

@@ -9,6 +9,7 @@
 #include "files/Archives.h"
 #include "files/DataFiles.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "input/PlayerInput.h"
 #include "render/Device.h"
@@ -89,7 +90,7 @@ static void UpdateSplash()
 
     soundFaders.music = soundFaders.effects = splash.skipping ? float(splash.fade) / 255 : 1;
     if (!splash.skipping)
-        captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
+        UpdateTimedCaption();
     if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
         return;
     if (splash.card < lastCard)
@@ -97,8 +98,13 @@ static void UpdateSplash()
         StopStream(StreamKind::Music);
         BeginCard(splash.card + 1);
     }
-    else
+    else if (splash.skipping)
         EnterLoadingState(frontendMode);
+    else
+    {
+        SetUpDemoRace(); // nobody is there
+        EnterLoadingState(raceMode);
+    }
 }
 
 static void DrawCard()
@@ -124,6 +130,11 @@ static void DrawSplash()
         captionBlink = 0;
     End2D();
     splash.darkFrames = splash.fade == 0 ? splash.darkFrames + 1 : 0;
+}
+
+void UpdateTimedCaption()
+{
+    captionBlink = captionBlink >= captionPeriod ? 0 : captionBlink + 1;
 }
 
 void DrawTimedCaption()

@@ -9,5 +9,6 @@ void EnterSplashSequence(bool whole);
 /// The cards once more: where they lead to as long as there are no menus.
 extern const MainMode splashMode;
 
-/// The blinking line that asks for a button.
+/// The blinking line that asks for a button, also over the race that runs while nobody plays.
+void UpdateTimedCaption(); ///< once a step
 void DrawTimedCaption();

@@ -263,6 +263,23 @@ void SetUpTimeTrial(PlayerProfile& player)
     AddHumanRacer(0, player.ChoiceForClass(choices.championship), &player);
 }
 
+void SetUpDemoRace()
+{
+    ApplyRaceSettings();
+    raceSettings.mode.SetAllowed(GameMode::Demo);
+    raceSettings.aiDifficulty.SetAllowed(AIDifficulty::Normal);
+    raceSettings.storeReplay.SetAllowed(false);
+    std::vector<int> shown;
+    std::ranges::copy_if(openTracks, std::back_inserter(shown),
+                         [](int track) { return tracks[size_t(track)].demoable; });
+    const int track =
+        shown.empty() ? openTracks[0] : shown[size_t(NextRandom(globalRandomState)) % shown.size()];
+    SetRaceConditions(Weather::Random, track, false, false);
+    ClearGrid();
+    const bool isExtreme = tracks[size_t(track)].type == GameType::Extreme;
+    AddAIRacers(isExtreme ? 10 : int(raceSettings.maxBikes), isExtreme ? 1 : 0);
+}
+
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike)
 {
     StartSettings(&RaceStartSetting::tutorial);

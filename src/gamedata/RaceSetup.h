@@ -54,5 +54,7 @@ void AddAIRacers(int places, int championship);
 
 void SetUpQuickRace(PlayerProfile& player);
 void SetUpTimeTrial(PlayerProfile& player);
+/// What the game shows while nobody plays: computer riders on any track.
+void SetUpDemoRace();
 /// A lesson on the training track; `bike` is what it is ridden on.
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike);
