@@ -122,9 +122,8 @@ static void DrawDividers()
         DrawRectangle({{ScreenLeft(), middle - halfWidth}, {ScreenRight(), middle + halfWidth}}, black);
 }
 
-static void DrawRace()
+static void DrawViews()
 {
-    platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
     for (Camera& camera : cameras)
         DrawView(camera);
     RenderPostEffects();
@@ -139,6 +138,13 @@ static void DrawRace()
     SetUiProjection();
     DrawFade();
     End2D();
+}
+
+static void DrawRace()
+{
+    platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
+    if (raceFade.level < 255)
+        DrawViews();
     DrawRaceDisplay();
     DrawScreens();
     if (raceSettings.mode == GameMode::Demo)

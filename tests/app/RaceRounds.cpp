@@ -1,0 +1,109 @@
+// The real game, in whose races everything goes wrong that can go wrong between the first second and the last.
+
+#include "app/CommandLine.h"
+#include "app/FrameTick.h"
+#include "app/MainLoop.h"
+#include "app/RaceControl.h"
+#include "app/StartUp.h"
+#include "core/GameState.h"
+#include "gamedata/RaceSettings.h"
+#include "input/KeyRing.h"
+#include "platform/Clock.h"
+#include "platform/Window.h"
+#include "race/Race.h"
+#include "render/Device.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <iostream>
+#include <malloc.h>
+
+static int64_t now = 0;
+
+static void Step()
+{
+    platform::Event event;
+    while (platform::PollEvent(event))
+        HandleInputEvent(event);
+    now = std::max(now, platform::Ticks()) + platform::TicksPerSecond / 60;
+    RunDueSteps(now);
+    static int steps = 0;
+    if (++steps % 200 == 0 || raceFade.IsBlack()) // only the change behind a black picture waits for frames
+        BeginRenderFrame(true);
+}
+
+template <class Condition>
+static void StepUntil(const char* what, Condition isTrue)
+{
+    for (int i = 0; i < 60 * 60; ++i)
+    {
+        if (isTrue())
+            return;
+        Step();
+    }
+    std::cerr << "It never happens that " << what << "\n";
+    std::_Exit(1);
+}
+
+static bool IsRacing()
+{
+    return GetGameStateFlags() & InRace;
+}
+
+static void RideFiftyRounds()
+{
+    char windowed[] = "vmode/windowed=true", width[] = "vmode/width=320", height[] = "vmode/height=200",
+         start[] = "debug/start_mode=game", bikes[] = "game/max_bikes=4";
+    char* const words[] = {windowed, width, height, start, bikes};
+    ParseCommandLine(words);
+    InitGame(std::filesystem::absolute(std::getenv("BUILD_DIR")) / "game");
+    now = platform::Ticks();
+    RestartFrameSchedule(now);
+
+    constexpr int rounds = 50;
+    size_t used = 0;
+    for (int round = 0; round < rounds; ++round)
+    {
+        StepUntil("the race begins", IsRacing);
+        const int moment = round * 37 % 500; // from the first picture to the first bends
+        for (int i = 0; i < moment; ++i)
+            Step();
+        if (round % 3 == 0)
+        {
+            SetWindowActive(false);
+            SetWindowActive(true);
+            for (int i = 0; i < 20; ++i)
+                Step();
+        }
+        if (round % 10 != 9)
+        {
+            SetGameStateFlags(InRace | Restarting | Leaving); // as the pause menu does
+            StepUntil("the race begins anew", [] { return !(GetGameStateFlags() & Leaving); });
+            if (race->start.step != StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
+                std::_Exit(2);
+            continue;
+        }
+        SetGameStateFlags(InRace | ToNextRace | Leaving);
+        StepUntil("the race is left", [] { return !race || GetGameStateFlags() & InLoading; });
+        StepUntil("the next one begins", IsRacing);
+        const size_t usedNow = mallinfo2().uordblks;
+        if (!used)
+            used = usedNow;
+        if (usedNow > used + 5'000'000) // music may be decoding; a race holds twenty times as much
+        {
+            std::cerr << usedNow - used << " bytes are lost since the first race\n";
+            std::_Exit(3);
+        }
+    }
+    ShutDown();
+    std::_Exit(0);
+}
+
+TEST(RaceRounds, CanBeLeftAndBegunAnewAtAnyMoment)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own
+    EXPECT_EXIT(RideFiftyRounds(), testing::ExitedWithCode(0), "");
+}
