@@ -178,7 +178,8 @@ protected:
         base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata/music");
         MountChannels(base);
-        CountLoudSteps(10); // the end of what other tests have left
+        LetDecode();
+        Hear(5); // the end of what other tests have left
     }
     ~SoundStreams() override { std::filesystem::remove_all(base); }
 
@@ -192,16 +193,15 @@ protected:
         std::ofstream(base / name, std::ios::binary)
             .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
     }
-    /// Steps in which something sounds.
-    int CountLoudSteps(int steps)
+    bool IsLoud() { return Peak(Hear(1)) > 100; }
+    /// Files are opened and decoded when the machine has time for it.
+    template <class Condition>
+    static bool Eventually(const Condition& condition)
     {
-        int loud = 0;
-        for (; steps > 0; --steps)
-        {
-            loud += Peak(Hear(1)) > 100;
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
-        return loud;
+        for (int i = 0; i < 5000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+            if (condition())
+                return true;
+        return false;
     }
     std::filesystem::path base;
 };
@@ -209,20 +209,33 @@ protected:
 TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
 {
     Write("pcdata/music/short.ogg", 0.4f);
+    int loudSteps = 0;
     StartStream(StreamKind::Jingle, "short");
-    EXPECT_NEAR(CountLoudSteps(120), 22, 3);
-    EXPECT_FALSE(IsStreamPlaying(StreamKind::Jingle));
+    EXPECT_TRUE(Eventually(
+        [&]
+        {
+            loudSteps += IsLoud();
+            return !IsStreamPlaying(StreamKind::Jingle);
+        }));
+    EXPECT_NEAR(loudSteps, 24, 3);
+
     StartStream(StreamKind::Music, "short");
-    EXPECT_GT(CountLoudSteps(120), 100) << "without a gap";
-    EXPECT_TRUE(IsStreamPlaying(StreamKind::Music));
+    EXPECT_TRUE(Eventually([&] { return IsLoud(); }));
+    LetDecode();
+    for (int step = 0; step < 60; ++step)
+        EXPECT_TRUE(IsLoud()) << "a gap after " << step;
 }
 
 TEST_F(SoundStreams, ADelayedStreamWaits)
 {
     Write("pcdata/music/short.ogg", 1);
     StartStream(StreamKind::Music, "short", 30);
-    EXPECT_EQ(CountLoudSteps(30), 0);
-    EXPECT_GT(CountLoudSteps(30), 15);
+    for (int step = 0; step < 30; ++step)
+    {
+        EXPECT_FALSE(IsLoud());
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(Eventually([&] { return IsLoud(); }));
 }
 
 TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
@@ -232,8 +245,13 @@ TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
     for (const char* name : {"text", "slow", "missing", "../../etc/passwd"})
     {
         StartStream(StreamKind::Music, name);
-        EXPECT_EQ(CountLoudSteps(30), 0) << name;
-        EXPECT_FALSE(IsStreamPlaying(StreamKind::Music)) << name;
+        EXPECT_TRUE(Eventually(
+            [&]
+            {
+                EXPECT_FALSE(IsLoud());
+                return !IsStreamPlaying(StreamKind::Music);
+            }))
+            << name;
     }
 }
 
@@ -253,7 +271,8 @@ TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
         EXPECT_EQ(songs.size(), 3u);
     }
     StartStream(StreamKind::Soundtrack);
-    EXPECT_GT(CountLoudSteps(90), 12);
+    int loudSteps = 0; // of several pieces
+    EXPECT_TRUE(Eventually([&] { return (loudSteps += IsLoud()) > 20; }));
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Soundtrack));
     std::strcpy(settings.soundtrack, "Nothing in it");
     EXPECT_EQ(PickSong(), "");

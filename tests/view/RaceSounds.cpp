@@ -196,6 +196,24 @@ TEST_F(HeardRace, TheFiveNearestBikesAreHeard)
     }
 }
 
+TEST_F(HeardRace, OnASharedScreenEveryPlayerHearsTheirOwnBike)
+{
+    Begin({});
+    Listen(60 * 20);
+    cameras.assign(4, {});
+    for (size_t view = 0; view < cameras.size(); ++view)
+    {
+        cameras[view].mode = CameraChase;
+        cameras[view].target = ride->order[5 * view];
+    }
+    ResetRaceSounds(); // as with a race of their own
+    Listen(30);
+    for (const Camera& camera : cameras)
+        EXPECT_TRUE(std::any_of(heardBikes.begin(), heardBikes.end(),
+                                [&](const HeardBike& heard)
+                                { return heard.Bike() == camera.target && heard.Viewer() == &camera; }));
+}
+
 TEST_F(HeardRace, APauseFadesItOutAndLeavesIt)
 {
     Begin({});
