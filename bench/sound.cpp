@@ -6,6 +6,7 @@
 #include "sound/Output.h"
 #include "sound/Voices.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <vector>
 
@@ -30,6 +31,7 @@ int main(int, char** arguments)
 {
     const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
     MountChannels(build / "game");
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
     StartSound();
     platform::CloseSoundDevice();
     const int voices = StartAllVoices();
