@@ -3,10 +3,11 @@
 #include "../tests/race/Spectator.h"
 #include "../tests/race/WholeRace.h"
 
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
+#include <span>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -117,25 +118,46 @@ static void RunTable(int argc, char** argv)
     PrintTable(choices, processes);
 }
 
+// A race as fast as the machine can
+
+static uint64_t HashOfResult(const Race& race)
+{
+    uint64_t hash = 14695981039346656037u;
+    const auto add = [&](const auto& value)
+    {
+        for (const std::byte byte : std::as_bytes(std::span(&value, 1)))
+            hash = (hash ^ uint64_t(byte)) * 1099511628211u;
+    };
+    for (const RaceBike* const bike : race.order)
+    {
+        add(bike->index);
+        add(bike->times.race);
+        add(bike->physics->body.position);
+    }
+    return hash;
+}
+
+/// To the results, in processor time: others may use the machine too.
+static uint64_t MeasureRace()
+{
+    const auto race = MakeRace({.laps = 3});
+    const std::clock_t begin = std::clock();
+    while (race->start.step != StartStep::AllFinished && race->clock < 60 * 600)
+        Tick(*race);
+    const double seconds = double(std::clock() - begin) / CLOCKS_PER_SEC;
+    const uint64_t hash = HashOfResult(*race);
+    std::printf(
+        "a tick of %zu bikes: %.1f us (aim: 60)   %.0f s of race a second (aim: 275)   hash %016llx\n",
+        race->bikes.size(), seconds / race->ticks * 1e6, race->ticks / 60.0 / seconds,
+        (unsigned long long)hash);
+    return hash;
+}
+
 int main(int argc, char** argv)
 {
     LoadGame("build");
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
-    {
         RunTable(argc, argv);
-        return 0;
-    }
-
-    const auto race = MakeRace({.laps = 3});
-    std::vector<double> times;
-    for (int tick = 0; tick < 60 * 300; ++tick)
-    {
-        const auto begin = std::chrono::steady_clock::now();
-        Tick(*race);
-        const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - begin;
-        times.push_back(time.count());
-    }
-    std::sort(times.begin(), times.end());
-    std::printf("a tick of %zu bikes: %.1f us, slowest %.1f us\n", race->bikes.size(),
-                times[times.size() / 2], times.back());
+    else if (MeasureRace() != MeasureRace())
+        std::puts("DIFFERENT: the same riders rode another race");
 }

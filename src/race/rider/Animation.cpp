@@ -14,24 +14,47 @@ Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
     return {component(packed[0]), component(packed[1]), component(packed[2]), component(packed[3])};
 }
 
+/// sin(t x angle) / sin(angle), out of the cosine less 1 (from -1 to 0): a series that needs neither sine nor arc cosine,
+/// and so has the same bits on every machine.
+template <int terms>
+static float ShareOfArc(float t, float cosineLess1)
+{
+    constexpr int most = 8;
+    constexpr float missingTerms = 1.90110745351730037f; // they weigh about as much as the last one again
+    const float square = t * t;
+    float series = 1;
+#pragma GCC unroll 8 // then the factors are constants
+    for (int n = terms; n > 0; --n)
+    {
+        const float scale = (n == most ? missingTerms : 1) / float(2 * n + 1);
+        series = 1 + series * (scale / float(n) * square - scale * float(n)) * cosineLess1;
+    }
+    return t * series;
+}
+
+/// Cheaper than a root where the length is nearly 1 already.
+static Quaternion Trim(Quaternion q)
+{
+    const float square = q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w;
+    if (square < 0.99f || square > 1.01f)
+    {
+        NormaliseQuaternion(q);
+        return q;
+    }
+    const float scale = 1.5f - 0.5f * square;
+    return {q.x * scale, q.y * scale, q.z * scale, q.w * scale};
+}
+
 Quaternion QuaternionSlerp(Quaternion a, const Quaternion& b, float t)
 {
-    float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+    const float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+    const float less1 = std::min(std::fabs(cosine), 1.0f) - 1;
+    const bool isNear = less1 > -0.01f;
+    const float to = isNear ? ShareOfArc<3>(t, less1) : ShareOfArc<8>(t, less1);
+    float from = isNear ? ShareOfArc<3>(1 - t, less1) : ShareOfArc<8>(1 - t, less1);
     if (cosine < 0)
-    {
-        a = {-a.x, -a.y, -a.z, -a.w};
-        cosine = -cosine;
-    }
-    float from = 1 - t, to = t;
-    if (cosine <= 1)
-        if (const float angle = std::acos(cosine), sine = std::sin(angle); sine >= 0.00001f)
-        {
-            from = std::sin((1 - t) * angle) / sine;
-            to = std::sin(t * angle) / sine;
-        }
-    Quaternion q{a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to};
-    NormaliseQuaternion(q);
-    return q;
+        from = -from;
+    return Trim({a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to});
 }
 
 // Skeletons
