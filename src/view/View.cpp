@@ -11,6 +11,7 @@
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/RiderModel.h"
+#include "view/bikes/Rumble.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
 #include "view/effects/LensDroplets.h"
@@ -66,6 +67,7 @@ void UpdateView()
     UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
     UpdateLogoWipes();
+    UpdateRumble();
 }
 
 /// What a wet road mirrors; null: nothing.
@@ -100,15 +102,15 @@ void DrawView(Camera& camera)
     DrawWaterTrails(GetEffectSources());
     DrawTrackSecondLayers(*track, camera);
     DrawSkidMarks(camera);
-    DrawBikes(SolidBikes);
+    DrawBikes(camera, SolidBikes);
     DrawRiders(camera, false);
-    DrawBikes(SeeThroughBikes);
+    DrawBikes(camera, SeeThroughBikes);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);
     DrawLessonGuides(camera);
     DrawRiders(camera, true);
     DrawBikeGlare();
-    DrawWindscreens();
+    DrawWindscreens(camera);
     DrawParticles(camera);
     MeasureSun(camera, GetTrackLightPosition(race->track));
     CopyPictureForDrops(camera);

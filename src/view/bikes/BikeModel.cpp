@@ -12,6 +12,7 @@
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/bikes/Cockpit.h"
 #include "view/bikes/LiveryPainter.h"
 #include "view/bikes/Wear.h"
 
@@ -94,6 +95,7 @@ struct BikeModels
     std::vector<std::unique_ptr<Texture>> liveries; ///< that players painted
     std::unique_ptr<Texture> windscreen = LoadTexture("rudoz_2004/windscreen.tex"), wear = PaintWear();
     std::vector<BikeShape*> ofBike; ///< by index
+    Cockpit cockpit;
 };
 static BikeModels* models;
 
@@ -301,8 +303,10 @@ static void EndDrawing()
     SetWorldMatrix({});
 }
 
-void DrawBikes(BikeGroup group)
+void DrawBikes(const Camera& camera, BikeGroup group)
 {
+    if (group == SolidBikes && camera.mode == CameraCockpit && camera.target)
+        models->cockpit.Draw(*camera.target);
     const uint32_t usual = FullMipFilter | uint32_t(bikeView.aniso) << 21;
     for (const DetailRecord& record : detailLists.bikes)
     {
@@ -359,7 +363,7 @@ static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
                             record.windscreenLevel);
 }
 
-void DrawWindscreens()
+void DrawWindscreens(const Camera& camera)
 {
     if (bikeView.draw.windscreen)
         for (auto record = detailLists.bikes.rbegin(); record != detailLists.bikes.rend(); ++record)
@@ -367,4 +371,6 @@ void DrawWindscreens()
                 record->level >= 0 && record->windscreenLevel > 0 && !IsSeeThrough(bike))
                 DrawWindscreen(bike, *record);
     EndDrawing();
+    if (camera.mode == CameraCockpit && camera.target)
+        models->cockpit.DrawWindscreen(*camera.target);
 }

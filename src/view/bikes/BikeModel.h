@@ -2,13 +2,14 @@
 // The motorcycles of a race as they are drawn.
 //
 //     LoadBikeModels();               // with the race, behind it
-//     DrawBikes(SolidBikes);          // for each view, whose bikes are ranked (BikeRanks.h)
-//     DrawBikes(SeeThroughBikes);     // behind everything solid
+//     DrawBikes(camera, SolidBikes);  // for each view, whose bikes are ranked (BikeRanks.h)
+//     DrawBikes(camera, SeeThroughBikes); // behind everything solid
 //     DrawBikeGlare();                // lamps
-//     DrawWindscreens();              // last, from far to near
+//     DrawWindscreens(camera);        // last, from far to near
 
 #include "race/bike/RaceBike.h"
 #include "render/Mesh.h"
+#include "view/cameras/Camera.h"
 
 #include <array>
 #include <string>
@@ -73,6 +74,7 @@ enum BikeGroup
     SeeThroughBikes ///< ghosts, recordings and players who are away
 };
 bool IsSeeThrough(const RaceBike& bike);
-void DrawBikes(BikeGroup group);
+/// The bike whose rider's eyes the camera has shows only its cockpit.
+void DrawBikes(const Camera& camera, BikeGroup group);
 void DrawBikeGlare();
-void DrawWindscreens();
+void DrawWindscreens(const Camera& camera);

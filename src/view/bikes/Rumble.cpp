@@ -1,0 +1,193 @@
+#include "view/bikes/Rumble.h"
+
+#include "core/GameState.h"
+#include "core/Random.h"
+#include "gamedata/RaceSettings.h"
+#include "input/PlayerInput.h"
+#include "race/Race.h"
+#include "race/lessons/Challenges.h"
+#include "view/bikes/RumbleSettings.h"
+#include "view/cameras/Camera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+RumbleSettings rumbleSettings;
+
+struct Motors
+{
+    float small = 0, large = 0; ///< fast and slow, 0 to 1
+};
+
+struct Rumble
+{
+    Motors motors;
+    std::array<int, 2> wheelieTicks{}; ///< left since each wheel was in the air
+    std::array<int, 2> surfaces{};
+    int clock = 0;
+};
+static std::array<Rumble, maxLocalPlayers> rumbles;
+
+/// Each motor takes the strongest source.
+static void Add(Motors& motors, float value, const RumbleSource& source)
+{
+    const float range = source.max - source.min;
+    float strength = range != 0 ? (value - source.min) / range : 0;
+    if (!source.on || !(strength > source.cut))
+        return;
+    strength += (RandomUnit() - 0.5f) * source.random;
+    strength *= 1 + std::sin(float(FrameCounter) * source.frequency) * source.depth;
+    if (strength <= 0)
+        return;
+    motors.small = std::max(motors.small, source.small * strength);
+    motors.large = std::max(motors.large, source.large * strength);
+}
+
+/// At the start motors fade slower.
+static void Fade(Motors& motors, int clock)
+{
+    const int span = rumbleSettings.raceStartDecay;
+    const float fresh = clock >= 0 && clock < span ? float(span - clock) / float(span) : 0;
+    motors.small *= std::lerp(float(rumbleSettings.smallDecay), 1.0f, fresh);
+    motors.large *= std::lerp(float(rumbleSettings.largeDecay), 1.0f, fresh);
+}
+
+static void FeelEngine(Motors& motors, const RaceBike& bike, float speed)
+{
+    if (bike.pose.crashTimer)
+        return;
+    const GPBike& body = bike.physics->body;
+    const float revs = body.handling.maxRevs > 0 ? bike.pose.displayRevs / body.handling.maxRevs : 0;
+    const bool waits = bike.race.clock < 0 && bike.race.start.step >= StartStep::Lights;
+    if (waits)
+        return Add(motors, revs, rumbleSettings.start);
+    Add(motors, revs, rumbleSettings.revs);
+    Add(motors, speed, rumbleSettings.speed);
+}
+
+static void FeelTyres(Motors& motors, const RaceBike& bike)
+{
+    const Input& controls = bike.controls;
+    const auto& [front, rear] = bike.physics->body.wheels;
+    float skid = 0, brake = 0;
+    for (const GPBikeWheel* wheel : {&front, &rear})
+        if (wheel->onGround)
+        {
+            skid += wheel->spin + wheel->lock;
+            brake += float(controls.brake) / 2 + (wheel == &front ? controls.frontBrake : controls.backBrake);
+        }
+    Add(motors, skid, rumbleSettings.skid);
+    Add(motors, brake / 255, rumbleSettings.brake);
+}
+
+static const RumbleSource* SourceOf(int material)
+{
+    switch (material)
+    {
+    case 0:
+        return nullptr;
+    case 1:
+    case 2:
+    case 4:
+        return &rumbleSettings.road;
+    case 3:
+        return &rumbleSettings.darkRoad;
+    case 7:
+        return &rumbleSettings.kerb;
+    case 6:
+    case 8:
+        return &rumbleSettings.gravel;
+    }
+    return &rumbleSettings.grass;
+}
+
+static void FeelRoad(Rumble& rumble, const RaceBike& bike, float speed)
+{
+    const RumbleSettings& t = rumbleSettings;
+    for (size_t i = 0; i < 2; ++i)
+    {
+        const GPBikeWheel& wheel = bike.physics->body.wheels[i];
+        int& wheelie = rumble.wheelieTicks[i];
+        wheelie = wheel.onGround ? std::max(wheelie - 1, 0) : int(t.wheelieTime);
+        const int before = std::exchange(rumble.surfaces[i], wheel.materialId), now = wheel.materialId;
+        if (speed <= t.wheelSpeedMin || !wheel.onGround)
+            continue;
+        const float stiffness = 1 + 0.5f * (i == 0 ? bike.entry.suspensionFront : bike.entry.suspensionRear);
+        const float pace = (t.wheelSpeedOffset + speed) * stiffness;
+        for (const SkinContact& contact : wheel.contacts)
+            if (const RumbleSource* const source = SourceOf(contact.material))
+                Add(rumble.motors, pace * contact.depth * 10 * (wheelie ? float(t.wheelieScale) : 1),
+                    *source);
+        const bool ontoDark = (before == 1 || before == 2) && now == 3, offDark = before == 3 && now == 2;
+        if (ontoDark || offDark)
+            Add(rumble.motors, pace * t.roadBumpScale * (ontoDark ? 1.0f : 0.5f), t.seam);
+    }
+}
+
+static void FeelBlows(Motors& motors, const GPBike& body)
+{
+    const bool isLoose = body.hardestHitOtherType >= ObjectType::Cone;
+    if (body.hardestHit > 0)
+        Add(motors, body.hardestHit, isLoose ? rumbleSettings.cone : rumbleSettings.hit);
+}
+
+/// While the camera stays with a fallen bike the motors fade, until it has come to rest.
+static void FadeAfterFall(Motors& motors, const RaceBike& bike)
+{
+    const bool isFilmed = std::ranges::any_of(
+        cameras, [&](const Camera& camera) { return camera.target == &bike && camera.mode == CameraCrash; });
+    if (bike.pose.crashTimer < 7 || !isFilmed)
+        return;
+    const float span = float(std::max(int(rumbleSettings.riderCrashDecay), 1));
+    const float left = bike.restTicks ? 0 : std::max((span - float(bike.pose.crashTimer)) / span, 0.0f);
+    motors.small *= left;
+    motors.large *= left;
+}
+
+/// As strong as the player wants it: weak levels fall away, the others are stretched from there on.
+static float Stretch(float level, float least, float most, int wanted)
+{
+    const float strength = float(wanted) / 4, calm = std::max(2 * (1 - strength), 0.0f);
+    const float floor = least * calm * calm * calm;
+    if (level <= 0 || level < floor)
+        return 0;
+    const float factor = 4 * strength * strength * strength + 0.5f;
+    return std::clamp(std::min(floor + (level - floor) * factor, most), 0.0f, 1.0f);
+}
+
+/// Returns what the motors do.
+static Motors UpdateRumble(Rumble& rumble, const RaceBike& bike, int wanted)
+{
+    const Race& race = bike.race;
+    if (race.clock < rumble.clock || race.clock - rumble.clock > 2)
+        rumble = {};
+    rumble.clock = race.clock;
+    const bool isChallengeOver = race.challenge && race.challenge->state != Challenge::State::Running;
+    if (wanted <= 0 || race.replay.isPlaying || bike.HasFinished() || isChallengeOver)
+        return rumble.motors = {};
+
+    const float speed = Vec3Length(bike.pose.frameMove);
+    Fade(rumble.motors, race.clock);
+    FeelEngine(rumble.motors, bike, speed);
+    FeelTyres(rumble.motors, bike);
+    FeelRoad(rumble, bike, speed);
+    FeelBlows(rumble.motors, bike.physics->body);
+    FadeAfterFall(rumble.motors, bike);
+    return {Stretch(rumble.motors.small, rumbleSettings.minSmall, rumbleSettings.maxSmall, wanted),
+            Stretch(rumble.motors.large, rumbleSettings.minLarge, rumbleSettings.maxLarge, wanted)};
+}
+
+void UpdateRumble()
+{
+    for (int player = 0; player < maxLocalPlayers; ++player)
+    {
+        const RaceBike* const bike = race->FindPlayer(player);
+        if (!bike)
+            continue;
+        const Motors motors =
+            UpdateRumble(rumbles[size_t(player)], *bike, playerGameData[size_t(player)].rumble);
+        if (rumbleSettings.on)
+            PlayerInputs[size_t(player)].SetForceFeedback(motors.small, motors.large);
+    }
+}
