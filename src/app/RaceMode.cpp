@@ -162,7 +162,10 @@ void EnterFirstRace()
     PlayerProfile& guest = GetPlayerProfile(0);
     guest.signedIn = true;
     if (*raceSettings.track)
+    {
+        guest.record.quickRace.championship = tracks[raceSetup.track].type == GameType::GP ? 0 : 1;
         guest.record.quickRace.Track() = raceSetup.track;
+    }
     guest.record.quickRace.weatherGP = int(Weather(raceSettings.weather));
     SetUpQuickRace(guest);
     EnterLoadingState(raceMode);

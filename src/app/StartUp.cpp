@@ -136,7 +136,13 @@ static void SayThatSavingFailed(const std::string& message)
 static void LoadInterface()
 {
     const bool small = textureSettings.maxsize < 1024 && std::strcmp(GetLanguageName(), "Japanese") != 0;
-    LoadFont(small ? "fonts/small_eurostile_bold_26pt" : "fonts/eurostile_bold_26pt", true);
+    constexpr int largeScreen = 900;
+    if (small)
+        LoadFont("fonts/small_eurostile_bold_26pt", true);
+    else if (currentMode.height >= largeScreen && textureSettings.maxsize >= 2048)
+        LoadFont("fonts/large_eurostile_bold_26pt", true, 2);
+    else
+        LoadFont("fonts/eurostile_bold_26pt", true);
     LoadButtonIcons();
     look::LoadPictures();
     PrintTextHook = PrintEngineText;

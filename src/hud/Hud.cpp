@@ -7,6 +7,7 @@
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "hud/ResultsPage.h"
+#include "hud/RiderTable.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/Screen.h"
@@ -244,13 +245,33 @@ static std::vector<MapRider> RidersOnMap(const RaceBike* only)
     return riders;
 }
 
+/// Who is who on the map of three, in the order of the race.
+static void DrawPlayersBelowMap(float left)
+{
+    constexpr float inset = 0.02f;
+    const float column = (ScreenRight() - left - 2 * inset) / 3;
+    float x = left + inset;
+    for (const RaceBike* const bike : race->order)
+        if (IsPlayedHere(*bike))
+        {
+            const std::string place = std::to_string(bike->position + 1);
+            const float wide = Width(place, text) + 0.008f;
+            Print(place, {x, 0.722f}, text);
+            Print(bike->data.ShortName(), {x + wide, 0.722f}, label, steel, Left, column - wide - 0.01f);
+            x += column;
+        }
+}
+
 static void DrawMaps(const std::vector<View>& views)
 {
     if (!raceSettings.showMap || display.line.size() < 3)
         return;
     const float middle = (ScreenLeft() + ScreenRight()) / 2;
     if (views.size() == 3)
-        DrawMap(display.line, {(middle + ScreenRight()) / 2, 0.5625f}, 0.34f, RidersOnMap(nullptr));
+    {
+        DrawMap(display.line, {(middle + ScreenRight()) / 2, 0.545f}, 0.31f, RidersOnMap(nullptr));
+        DrawPlayersBelowMap(middle);
+    }
     else if (views.size() == 4)
     {
         DrawRoundedBox({{middle - 0.09f, 0.315f}, {middle + 0.09f, 0.435f}}, night);

@@ -9,6 +9,7 @@
 
 static TextureAtlas font;
 static std::vector<GlyphZone> zones;
+static float density = 1;
 
 constexpr int32_t directCodes = 4096;
 constexpr int32_t fallbackCode = 127;
@@ -35,8 +36,9 @@ std::vector<GlyphZone> ReadGlyphZones(const std::string& path)
     return read;
 }
 
-void LoadFont(const char* name, bool fullSize)
+void LoadFont(const char* name, bool fullSize, int newDensity)
 {
+    density = float(newDensity);
     const std::string fontPath = FormatText("%s.font", name);
     Loader loader(fontPath);
     LoadTextureAtlas(font, loader, fullSize);
@@ -50,6 +52,14 @@ void LoadFont(const char* name, bool fullSize)
 const TextureAtlas& GetFont()
 {
     return font;
+}
+float FontWidth()
+{
+    return float(font.texture->Width()) / density;
+}
+float FontHeight()
+{
+    return float(font.texture->Height()) / density;
 }
 
 /// A glyph's number, which may lie beyond the font's frames.
@@ -99,8 +109,7 @@ float GlyphAdvance(int32_t code, const TextStyle& style)
         return 0;
     const Glyph glyph = MeasuredGlyph(code);
     const AtlasFrame& f = *glyph.frame;
-    return (f.right - f.left + f.leftPad + f.rightPad) * float(font.texture->Width()) * style.scaleX *
-           glyph.scale;
+    return (f.right - f.left + f.leftPad + f.rightPad) * FontWidth() * style.scaleX * glyph.scale;
 }
 
 float MeasureTextWidth(const char* text, const TextStyle& style)
@@ -118,7 +127,7 @@ float MeasureTextWidth(const char* text, const TextStyle& style)
 float GetFontTextureHeight(const TextStyle& style)
 {
     const AtlasFrame& f = font.frames[0];
-    return (f.bottom - f.top + f.topPad + f.bottomPad) * style.scaleY * float(font.texture->Height());
+    return (f.bottom - f.top + f.topPad + f.bottomPad) * style.scaleY * FontHeight();
 }
 
 std::string ShiftCharacterCodes(const char* text, int offset)

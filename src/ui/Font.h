@@ -38,8 +38,9 @@ struct GlyphZone
 /// sorted and serve the rest.
 std::vector<GlyphZone> ReadGlyphZones(const std::string& path);
 
-/// Reads NAME.font and NAME.zones. Without a usable font the program can't speak, and ends.
-void LoadFont(const char* name, bool fullSize);
+/// Reads NAME.font and NAME.zones. Without a usable font the program can't speak, and ends. Measures count the texels of
+/// the usual font; one for large screens has `density` of them in each direction where that has one.
+void LoadFont(const char* name, bool fullSize, int density = 1);
 
 /// The frame that stands for a character, and how much larger than usual it is drawn. Characters that the font does
 /// not have get its fallback glyph.
@@ -50,6 +51,9 @@ struct Glyph
 };
 Glyph GetGlyphFrame(int32_t code);
 const TextureAtlas& GetFont();
+/// The size of its texture, in texels of the usual font.
+float FontWidth();
+float FontHeight();
 
 // Measures, in screen units
 

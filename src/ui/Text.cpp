@@ -26,7 +26,8 @@ static void DrawGlyph(int32_t code, float x, float y, const TextStyle& style, co
     const AtlasFrame& f = *glyph.frame;
     const Texture& texture = *GetFont().texture;
     const float width = float(texture.Width()), height = float(texture.Height());
-    const float unitX = width * style.scaleX * glyph.scale, unitY = height * style.scaleY * glyph.scale;
+    const float unitX = FontWidth() * style.scaleX * glyph.scale,
+                unitY = FontHeight() * style.scaleY * glyph.scale;
 
     Box2 box{{x + f.leftPad * unitX, y + f.topPad * unitY},
              {x + (f.right - f.left + f.leftPad) * unitX, y + (f.bottom - f.top + f.topPad) * unitY}};

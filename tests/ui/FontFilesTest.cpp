@@ -18,8 +18,8 @@ protected:
         while (const int32_t code = Utf8Next(text))
         {
             const AtlasFrame& frame = *GetGlyphFrame(code).frame;
-            EXPECT_TRUE(code == ' ' || code == int32_t(ForcedBreak) || frame.left != missing.left ||
-                        frame.top != missing.top)
+            EXPECT_TRUE(code == ' ' || code == 0xA0 || code == int32_t(ForcedBreak) ||
+                        frame.left != missing.left || frame.top != missing.top)
                 << where << ": U+" << std::hex << code;
         }
     }
@@ -32,7 +32,8 @@ TEST_F(FontFilesTest, EveryLetterThatCanBeTypedHasAPictureOfItsOwn)
     const std::string typed =
         "1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ'-+=!,()&;|.:%/\"@?"
         "àáâäèéêëìíîïòóôöùúûüýÿçßñæÀÁÂÄÈÉÊËÌÍÎÏÒÓÔÖÙÚÛÜÝŸÇÑÆ…–“”’€";
-    for (const char* const name : {"fonts/eurostile_bold_26pt", "fonts/small_eurostile_bold_26pt"})
+    for (const char* const name :
+         {"fonts/eurostile_bold_26pt", "fonts/small_eurostile_bold_26pt", "fonts/large_eurostile_bold_26pt"})
     {
         LoadFont(name, true);
         ExpectPrintable(typed.c_str(), name);
@@ -70,11 +71,15 @@ TEST_F(FontFilesTest, Measures)
     EXPECT_EQ(ShiftCharacterCodes("1:2", 0x150), "\xC6\x81\xC6\x8A\xC6\x82");
 }
 
-TEST_F(FontFilesTest, BothFontsTakeTheSameRoom)
+TEST_F(FontFilesTest, AllFontsTakeTheSameRoom)
 {
     const TextStyle style(18);
     const float width = MeasureTextWidth("Grand Prix 1:24.507", style), height = GetFontTextureHeight(style);
     LoadFont("fonts/small_eurostile_bold_26pt", true);
     EXPECT_FLOAT_EQ(MeasureTextWidth("Grand Prix 1:24.507", style), width);
+    EXPECT_FLOAT_EQ(GetFontTextureHeight(style), height);
+    LoadFont("fonts/large_eurostile_bold_26pt", true, 2);
+    EXPECT_NEAR(MeasureTextWidth("Grand Prix 1:24.507", style), width, width * 0.01f)
+        << "whole texels are smaller";
     EXPECT_FLOAT_EQ(GetFontTextureHeight(style), height);
 }

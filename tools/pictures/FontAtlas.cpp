@@ -19,6 +19,7 @@ struct FontDescription
     std::vector<std::filesystem::path> typeface;
     TypefaceStyle style;
     double capitals = 25, line = 44;
+    double density = 1; ///< texels in each direction where the usual font has one
     int texture = 1024;
     int letters = 0xFF;
 };
@@ -67,7 +68,8 @@ static FontDescription ReadDescription(const std::filesystem::path& source)
         const std::map<std::string, double*> sizes = {{"weight", &font.style.weight},
                                                       {"width", &font.style.width},
                                                       {"capitals", &font.capitals},
-                                                      {"line", &font.line}};
+                                                      {"line", &font.line},
+                                                      {"density", &font.density}};
         const std::map<std::string, int*> counts = {{"texture", &font.texture}, {"letters", &font.letters}};
         const auto fail = [&](const std::string& reason)
         { throw std::runtime_error(source.string() + ":" + std::to_string(number) + ": " + reason); };
@@ -131,7 +133,7 @@ PlacedGlyph FontMaker::Place(const Typeface::Letter& letter, double scale) const
     const double baseLine = (font.line + font.capitals) / 2 * scale;
     PlacedGlyph glyph;
     glyph.outline.Append(letter.outline, Translation(0, baseLine) * Scaling(em * scale, em * scale));
-    glyph.advance = letter.advance * em * scale - letterSpacing * scale;
+    glyph.advance = letter.advance * em * scale - letterSpacing * font.density * scale;
 
     const Box ink = glyph.outline.Bounds();
     if (ink.IsEmpty())

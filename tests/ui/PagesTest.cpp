@@ -1,0 +1,228 @@
+// Every kind of page, steered through the real event queue: with the keyboard alone, with a pad, and with two players who
+// want different things.
+
+#include "UiPictureTest.h"
+#include "VirtualPad.h"
+
+#include "core/Format.h"
+#include "core/Heap.h"
+#include "core/SettingsLines.h"
+#include "gamedata/Profiles.h"
+#include "input/KeyRing.h"
+#include "input/PlayerInput.h"
+#include "platform/Keys.h"
+#include "ui/MenuScreen.h"
+#include "ui/MenuValues.h"
+#include "ui/TextPages.h"
+
+enum class Hand
+{
+    Keyboard,
+    Pad
+};
+
+class PagesTest : public UiPictureTest, public testing::WithParamInterface<Hand>
+{
+protected:
+    PagesTest()
+    {
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+        OpenInput();
+        BeginHeapScope(GetGlobalHeap());
+        InitScreens();
+        GivePad();
+        GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = true;
+    }
+    ~PagesTest() override
+    {
+        EndHeapScope(GetGlobalHeap());
+        GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = false;
+        ExecuteConfigText("PCcontrol/1/count = 0");
+        platform::CloseDevices();
+    }
+
+    void GivePad()
+    {
+        const platform::DeviceId id = platform::AttachedDevices().back().id;
+        for (int n = 0; n < 4; ++n)
+            ExecuteConfigLine(FormatText("PCcontrol/1/controller0/portion%d = %d", n, id[size_t(n)]).c_str());
+        ExecuteConfigLine("PCcontrol/1/count = 1");
+        OpenInput();
+    }
+
+    static void Step(int count = 1)
+    {
+        for (; count > 0; --count)
+        {
+            for (platform::Event event; platform::PollEvent(event);)
+                HandleInputEvent(event);
+            PollInput();
+            UpdateScreens();
+        }
+    }
+
+    static void SendKey(SDL_Scancode key, bool down)
+    {
+        SDL_Event event{};
+        event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.keysym.scancode = key;
+        SDL_PushEvent(&event);
+    }
+    static void Type(const char* text)
+    {
+        SDL_Delay(210); // what follows a page at once was meant for the one before
+        for (; *text; ++text)
+        {
+            SDL_Event event{};
+            event.type = SDL_TEXTINPUT;
+            event.text.text[0] = *text;
+            SDL_PushEvent(&event);
+            Step();
+        }
+    }
+
+    enum Button
+    {
+        A,
+        B,
+        Up,
+        Down,
+        Left,
+        Right
+    };
+    void Send(Hand hand, Button button, bool down)
+    {
+        constexpr SDL_Scancode keys[] = {SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
+                                         SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT};
+        constexpr SDL_GameControllerButton buttons[] = {
+            SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_B,
+            SDL_CONTROLLER_BUTTON_DPAD_UP,   SDL_CONTROLLER_BUTTON_DPAD_DOWN,
+            SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT};
+        hand == Hand::Keyboard ? SendKey(keys[button], down) : pad.Press(buttons[button], down);
+    }
+    /// Waits until pages have faded and highlights have arrived.
+    void Press(std::initializer_list<Button> pressed)
+    {
+        for (const Button button : pressed)
+        {
+            Step(25);
+            Send(GetParam(), button, true);
+            Step();
+            Send(GetParam(), button, false);
+            Step();
+        }
+        Step(25);
+    }
+
+    VirtualPad pad;
+};
+
+TEST_P(PagesTest, MenusAndValues)
+{
+    int laps = 5, weather = 0, tried = -1;
+    IntValue lapsValue("Laps", laps, 1, 7);
+    EnumValue weatherValue("Weather", weather, {"Sunny", {"Cloudy", false}, "Rainy"});
+    lapsValue.changed = [&](int value) { tried = value; };
+    int row = -1;
+    GoToScreen(
+        std::make_shared<MenuScreen>("Race", std::vector<MenuItem>{{"Start"},
+                                                                   {.text = "Closed", .disabled = true},
+                                                                   {.value = &lapsValue},
+                                                                   {.value = &weatherValue}}),
+        [&](int result) { row = result; });
+    Press({Down, A, Right, Right, Right}); // over the closed row, and up to the limit
+    EXPECT_EQ(laps, 7) << "the game follows at once";
+    EXPECT_EQ(tried, 7);
+    EXPECT_EQ(lapsValue.RowText(), "Laps: 5") << "the row keeps what it had";
+    Press({B});
+    EXPECT_EQ(laps, 5);
+    Press({A, Left, A});
+    EXPECT_EQ(laps, 4);
+    EXPECT_EQ(lapsValue.RowText(), "Laps: 4");
+
+    Press({Down, A, Right, A}); // a locked choice is no choice
+    EXPECT_EQ(weather, 0);
+    Press({Right, A});
+    EXPECT_EQ(weather, 2);
+    Press({Up, Up, A});
+    EXPECT_EQ(row, 0);
+    Press({B});
+    EXPECT_EQ(row, Screen::Back);
+}
+
+TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
+{
+    int laps = 5;
+    auto value = std::make_unique<IntValue>("Laps", laps, 1, 7);
+    value->Open();
+    Press({Right});
+    value.reset();
+    Press({Right});
+    EXPECT_EQ(laps, 6);
+    EXPECT_FALSE(CurrentScreen(4));
+}
+
+TEST_P(PagesTest, NamesOnTheGrid)
+{
+    std::string name;
+    AskForText({.text = "Old", .maxLength = 4}, [&](const std::string& text) { name = text; });
+    Press({A, Down, A, Down, Down, Right, Right, Right, Right, Right, Right, A, Right}); // 1, a, and a space
+    Press({Down, A, Up, A, Up, Left, Left, A}); // capitals: U, and one too many
+    EXPECT_EQ(name, "") << "not done yet";
+    Press({Down, Down, A});
+    EXPECT_EQ(name, "1a U");
+    EXPECT_FALSE(CurrentScreen(4));
+}
+
+INSTANTIATE_TEST_SUITE_P(Hands, PagesTest, testing::Values(Hand::Keyboard, Hand::Pad),
+                         [](const auto& info) { return info.param == Hand::Keyboard ? "Keyboard" : "Pad"; });
+
+class TypingTest : public PagesTest
+{
+};
+
+TEST_P(TypingTest, NamesLinesAndAddresses)
+{
+    std::string name;
+    AskForText({.text = "Old"}, [&](const std::string& text) { name = text; });
+    Step(20);
+    Type("Ana M");
+    EXPECT_TRUE(TextEntryTyping);
+    SendKey(SDL_SCANCODE_BACKSPACE, true);
+    SendKey(SDL_SCANCODE_BACKSPACE, false);
+    Step();
+    Press({A}); // Return ends it
+    EXPECT_EQ(name, "Ana");
+    EXPECT_FALSE(TextEntryTyping);
+
+    NetworkAddress address;
+    AskForAddress("Join", ReadAddress("10.0.0.1"), true, [&](const NetworkAddress& read) { address = read; });
+    Step(20);
+    Type("192.168.0.12:2000x");
+    Press({A});
+    EXPECT_EQ(WriteAddress(address, true), "192.168.0.12:2000");
+
+    std::string said;
+    bool isOpen = true;
+    ShowChatEntry([&] { return isOpen; }, [&](const std::string& line) { said = line; });
+    Type("Hello!");
+    EXPECT_EQ(chatLine, "Hello!");
+    Press({A});
+    EXPECT_EQ(said, "Hello!");
+    EXPECT_EQ(chatLine, "");
+    ShowChatEntry([&] { return isOpen; }, {});
+    isOpen = false;
+    Step(2);
+    EXPECT_FALSE(CurrentScreen(6));
+}
+
+INSTANTIATE_TEST_SUITE_P(Hands, TypingTest, testing::Values(Hand::Keyboard));
+
+TEST(AddressTest, OnlyAddressesAreRead)
+{
+    for (const char* text : {"1.2.3", "1.2.3.256", "1.2.3.4.5", "", "1..2.3", "999999999999.1.1.1"})
+        EXPECT_EQ(ReadAddress(text).address, 0xFFFFFFFF) << text;
+    EXPECT_EQ(ReadAddress("1.2.3.4").port, usualPort);
+    EXPECT_EQ(WriteAddress(ReadAddress("1.2.3.4"), true), "1.2.3.4");
+    EXPECT_EQ(WriteAddress({}, true), "");
+}
