@@ -96,7 +96,7 @@ vec4 tex_rad_shine_damage()
 {
     Surface s = Look();
     vec3 texel = texture(stage0, place[0].xy).rgb;
-    vec2 wear = texture(stage3, place[0].xy * 3.0).rg, spread = vec2(c[4].x * 0.55, min(c[4].y + c[4].z, 1.0) * 0.7);
+    vec2 wear = texture(stage3, place[0].xy * 3.0).rg, spread = vec2(c[4].x * 0.38, min(c[4].y + c[4].z, 1.0) * 0.48);
     vec2 worn = smoothstep(vec2(0.0), vec2(0.08, 0.16), wear - 0.95 + spread);
     vec3 soil = (vec3(0.30, 0.27, 0.13) * c[4].y + vec3(0.62, 0.55, 0.44) * c[4].z) / max(c[4].y + c[4].z, 0.001);
     texel = mix(mix(texel, vec3(0.36), worn.x * 0.85), soil, worn.y * 0.9);

@@ -215,6 +215,11 @@ bool IsSeeThrough(const RaceBike& bike)
     return bike.data.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0;
 }
 
+float GetOpacity(const RaceBike& bike)
+{
+    return bike.entry.rider == BikeEntry::Rider::Ghost ? 160 : 255 - bike.awayFade;
+}
+
 static int WeatherNumber()
 {
     return std::clamp(int(Weather(raceSettings.weather)), 0, 2);
@@ -229,7 +234,7 @@ static LitObject LightOf(const RaceBike& bike, const DetailRecord& record)
             .shine = GetShadowFade(record, bikeView.shinyDistance, float(bikeView.maxShiny)),
             .surroundings = 1,
             .reflection = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective)),
-            .alpha = isGhost ? 160 : 255 - bike.awayFade,
+            .alpha = GetOpacity(bike),
             .scratches = bike.damage * worn,
             .grass = bike.grass * worn,
             .gravel = bike.gravel * worn};
@@ -313,14 +318,16 @@ void DrawBikes(const Camera& camera, BikeGroup group)
         const RaceBike& bike = *race->bikes[size_t(record.bike)];
         if (record.level < 0 || IsSeeThrough(bike) != (group == SeeThroughBikes))
             continue;
-        if (group == SolidBikes)
-        {
+        if (bikeView.cockpit)
+            models->cockpit.Draw(bike);
+        else if (group == SolidBikes)
             DrawParts(bike, record, usual | AlphaAtLeast(1));
-            continue;
+        else
+        {
+            // First where it is, so that its own far side doesn't show through.
+            DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
+            DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
         }
-        // First where it is, so that its own far side doesn't show through.
-        DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
-        DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
     }
     EndDrawing();
 }

@@ -74,6 +74,8 @@ enum BikeGroup
     SeeThroughBikes ///< ghosts, recordings and players who are away
 };
 bool IsSeeThrough(const RaceBike& bike);
+/// Of a bike and its rider, up to 255.
+float GetOpacity(const RaceBike& bike);
 /// The bike whose rider's eyes the camera has shows only its cockpit.
 void DrawBikes(const Camera& camera, BikeGroup group);
 void DrawBikeGlare();

@@ -14,6 +14,7 @@
 #include "render/Shaders.h"
 #include "render/Transforms.h"
 #include "view/bikes/BikeModel.h"
+#include "view/bikes/LiveryPainter.h"
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
@@ -43,7 +44,8 @@ struct RiderModels
                       {"riders/mesh/rider_mid.animmesh", skinned},
                       {"riders/mesh/rider_high.animmesh", skinned}};
     std::map<std::string, std::unique_ptr<Texture>> textures;
-    std::vector<RiderClothes> clothes; ///< of each bike's rider
+    std::vector<std::unique_ptr<Texture>> painted; ///< leathers that players made
+    std::vector<RiderClothes> clothes;             ///< of each bike's rider
 };
 static RiderModels* models;
 
@@ -64,12 +66,27 @@ static std::string FindLeathers(const BikeGameData& data)
     return first;
 }
 
+/// What a player made, and a helmet off the shelf.
+static RiderClothes MakeClothes(const RiderAppearance& look, LiveryPainter& painter)
+{
+    models->painted.push_back(painter.PaintRider(look));
+    const auto helmets = Helmets();
+    const HelmetData& helmet = *helmets[look.helmet < helmets.size() ? look.helmet : 0];
+    return {models->painted.back().get(), models->Load("custom/" + std::string(helmet.texture))};
+}
+
 void LoadRiderModels()
 {
     models = NewInScope<RiderModels>();
     OnScopeEnd([](void*) { models = nullptr; }, nullptr);
+    LiveryPainter painter;
     for (const auto& bike : race->bikes)
     {
+        if (bike->data.customBike)
+        {
+            models->clothes.push_back(MakeClothes(bike->data.appearance, painter));
+            continue;
+        }
         const std::string name = FindLeathers(bike->data);
         models->clothes.push_back(
             {models->Load("textures/" + name), models->Load("textures/" + name + "_helmet")});
@@ -94,11 +111,13 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
                                .shine = shineView[int(Weather(raceSettings.weather))].rider *
                                         share(riderView.shinyDistance, riderView.maxShiny),
                                .surroundings = 1,
-                               .reflection = share(riderView.reflectiveDistance, riderView.maxReflective)});
+                               .reflection = share(riderView.reflectiveDistance, riderView.maxReflective),
+                               .alpha = GetOpacity(bike)});
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, word);
     if (mesh.GroupCount() == 1)
         return; // from afar the visor is painted on
-    lights.SetupVisorLighting({.position = rider.position, .reflection = 0.9f, .alpha = 230});
+    lights.SetupVisorLighting(
+        {.position = rider.position, .reflection = 0.9f, .alpha = GetOpacity(bike) * 0.9f});
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, word | NoAlphaWrite);
 }
 

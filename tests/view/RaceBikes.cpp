@@ -1,0 +1,128 @@
+// Bikes of a race in a picture: painted by their player, see-through, braking.
+
+#include "PictureTest.h"
+#include "core/Heap.h"
+#include "core/Scripts.h"
+#include "files/DataFiles.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/RaceSetup.h"
+#include "race/Race.h"
+#include "render/PostEffects.h"
+#include "ui/Font.h"
+#include "view/bikes/BikeModel.h"
+#include "view/bikes/BikeRanks.h"
+#include "view/bikes/RiderModel.h"
+
+struct RaceBikes : PictureTest
+{
+    RaceBikes()
+    {
+        [[maybe_unused]] static const bool isLoaded = Load();
+        Draw([] {});
+        BeginHeapScope(GetGlobalHeap());
+    }
+    ~RaceBikes() override
+    {
+        EndHeapScope(GetGlobalHeap());
+        ClearGrid();
+    }
+    static bool Load()
+    {
+        LoadTeams(*OpenScript("teams"));
+        LoadBikeModels(*OpenScript("bikes"));
+        LoadRiders(*OpenScript("riders"));
+        LoadLiveryTables(*OpenScript("liveries"));
+        LoadTrackDatabase(*OpenScript("tracks"));
+        LoadFont("fonts/small_eurostile_bold_26pt", true);
+        CreateSharedTargets();
+        return true;
+    }
+
+    /// A player on a green bike.
+    Race& Start()
+    {
+        ClearGrid();
+        AddAIRacers(1, 0);
+        BikeGameData& entry = bikeGameData[0];
+        entry.meshName.Set("custom_gp2004_hayatori");
+        entry.customBike.SetAllowed(true);
+        entry.appearance.bikeColours = {Colour{0, 255, 0}, Colour{0, 255, 0}, Colour{0, 200, 0}};
+        raceSetup.track = FindTrackByName("lemans_2004");
+        Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
+        LoadBikeModels();
+        LoadRiderModels();
+        for (int i = 0; i < 60; ++i)
+            race.Advance();
+        return race;
+    }
+    /// From a place beside the bike: metres to the left, up and ahead of the front wheel.
+    void Film(const RaceBike& bike, const Vector3& from)
+    {
+        const BikePose& pose = bike.pose;
+        Camera camera;
+        camera.position =
+            pose.position + bike.Side() * from.x + Vector3{0, from.y, 0} + pose.heading * from.z;
+        camera.forward =
+            Vec3Normalise(pose.position - pose.heading * 0.7f + Vector3{0, 0.6f, 0} - camera.position);
+        camera.mode = CameraTrackside;
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear({.clearColour = true, .clearDepth = true, .colour = 0xFF0000FF});
+            SetPerspectiveProjection(0.6f, 1, false, 0.1f, 100);
+            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
+            SetDirectionalLight({0, -1, 0}, {1, 1, 1}, {0.8f, 0.8f, 0.8f});
+            RankBikes(camera);
+            DrawBikes(camera, SolidBikes);
+            DrawRiders(camera, false);
+            DrawBikes(camera, SeeThroughBikes);
+            DrawRiders(camera, true);
+            DrawBikeGlare();
+            DrawWindscreens(camera);
+        }
+        Keep(target.surface);
+    }
+    template <class Test>
+    int Count(Test test) const
+    {
+        int count = 0;
+        for (int i = 0; i < 512 * 512; ++i)
+        {
+            const uint32_t pixel = Pixel(i % 512, i / 512);
+            count += test(int(pixel >> 16 & 255), int(pixel >> 8 & 255), int(pixel & 255));
+        }
+        return count;
+    }
+};
+
+TEST_F(RaceBikes, PlayersRideWhatTheyPainted)
+{
+    RaceBike& bike = *Start().bikes[0];
+    const auto isGreen = [](int red, int green, int blue)
+    { return green > 60 && green > 2 * red && green > 2 * blue; };
+    Film(bike, {4, 1, 0.5f});
+    SavePictureAs("RaceBikes.Painted");
+    EXPECT_GT(Count(isGreen), 4000);
+
+    const auto isBackground = [](int red, int green, int blue) { return red < 8 && green < 8 && blue > 245; };
+    const int covered = 512 * 512 - Count(isBackground);
+    const auto shinesThrough = [](int red, int green, int blue)
+    { return blue > 100 && blue > red + 40 && red + green > 20; };
+    const int before = Count(shinesThrough);
+    bike.awayFade = 192;
+    Film(bike, {4, 1, 0.5f});
+    SavePictureAs("RaceBikes.Away");
+    EXPECT_GT(Count(shinesThrough), before + covered / 3);
+}
+
+TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
+{
+    RaceBike& bike = *Start().bikes[0];
+    const auto isLit = [](int red, int green, int blue) { return red > 180 && green < 120 && blue < 120; };
+    bike.controls.Clear();
+    Film(bike, {0.3f, 1, -4});
+    const int dim = Count(isLit);
+    bike.controls.brake = 255;
+    Film(bike, {0.3f, 1, -4});
+    EXPECT_GT(Count(isLit), dim + 20);
+}
