@@ -6,7 +6,6 @@
 #include "frontend/Splash.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
-#include "gamedata/Riders.h"
 #include "gamedata/Settings.h"
 #include "hud/Hud.h"
 #include "platform/Graphics.h"
@@ -155,18 +154,3 @@ static void DrawRace()
 }
 
 const MainMode raceFunctions{SetUpRace, UpdateRace, DrawRace, InRace};
-
-/// A guest's quick race, with the choices that a new profile has, but for the weather and track of the settings.
-void EnterFirstRace()
-{
-    PlayerProfile& guest = GetPlayerProfile(0);
-    guest.signedIn = true;
-    if (*raceSettings.track)
-    {
-        guest.record.quickRace.championship = tracks[raceSetup.track].type == GameType::GP ? 0 : 1;
-        guest.record.quickRace.Track() = raceSetup.track;
-    }
-    guest.record.quickRace.weatherGP = int(Weather(raceSettings.weather));
-    SetUpQuickRace(guest);
-    EnterLoadingState(raceMode);
-}

@@ -1,0 +1,45 @@
+// The race of "debug/start_mode=game": the game begins with it, without menus.
+
+#include "app/RaceMode.h"
+#include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
+
+/// A lesson, or a challenge, on the track of the settings.
+static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather weather)
+{
+    const int lesson = raceSettings.tutorial, part = raceSettings.tutorialMode;
+    if (mode == GameMode::Tutorial)
+    {
+        SetUpTutorial(guest, lesson, weather, bikeGameData[0]);
+        AddGhostRacers(nullptr);
+        raceSettings.tutorialMode.SetClamped(part);
+    }
+    else
+    {
+        raceSettings.maxBikes.SetClamped(1);
+        SetUpQuickRace(guest);
+        raceSettings.mode = mode;
+        raceSettings.raceEnd = RaceEndCondition::Never;
+    }
+    SetRaceConditions(weather, track, false, false);
+}
+
+/// A guest's quick race, with the choices that a new profile has, but for the weather and track of the settings.
+void EnterFirstRace()
+{
+    PlayerProfile& guest = GetPlayerProfile(0);
+    guest.signedIn = true;
+    RaceChoices& choices = guest.record.quickRace;
+    if (*raceSettings.track)
+    {
+        choices.championship = tracks[size_t(raceSetup.track)].type == GameType::GP ? 0 : 1;
+        choices.Track() = raceSetup.track;
+    }
+    choices.weatherGP = int(Weather(raceSettings.weather));
+    const GameMode mode = raceSettings.mode;
+    if (mode == GameMode::Tutorial || mode == GameMode::Training)
+        SetUpSchool(guest, mode, choices.Track(), raceSettings.weather);
+    else
+        SetUpQuickRace(guest);
+    EnterLoadingState(raceMode);
+}
