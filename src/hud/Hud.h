@@ -7,6 +7,10 @@
 //
 // It reads the race and changes nothing in it but which bike is watched, by which camera, and how a replay runs.
 
+#include <functional>
+#include <string>
+#include <vector>
+
 /// With the race.
 void LoadRaceDisplay();
 void ResetRaceDisplay();
@@ -20,6 +24,10 @@ void DrawRaceDisplay();
 
 /// The race begins, or begins anew.
 void ShowRaceStartScreen(bool restarting);
+/// Until everybody of a session is there: `missing` names who is not, and the host may `remove` them. Then the start
+/// sequence goes on.
+void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
+                           std::function<void(const std::string& name)> remove = {});
 /// For the player at this machine who has asked for it, 0 to 3.
 void ShowPauseMenu(int player);
 /// Asks whether the race shall be left.

@@ -18,9 +18,33 @@
 
 using namespace look;
 
+/// What a page offers: a text, and what follows when it is chosen.
+struct Choice
+{
+    TextId text;
+    void (*follow)();
+};
+
+static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
+{
+    std::vector<MenuItem> items;
+    for (const Choice& choice : choices)
+        items.push_back({.text = LookupText(choice.text),
+                         .disabled = choice.follow == ShowReplayPanel && !recordedRace.first});
+    return items;
+}
+
+static void Leave()
+{
+    AddGameStateFlags(Leaving);
+}
 static void Restart()
 {
     AddGameStateFlags(Leaving | Restarting);
+}
+static void Return()
+{
+    GoBack();
 }
 
 // Before the start
@@ -73,7 +97,7 @@ void ShowRaceStartScreen(bool /*restarting*/)
     if (race->start.step == StartStep::Grid && raceSettings.mode != GameMode::Demo)
         GoToScreen(std::make_shared<GridPage>(), begin);
     else if (race->start.step == StartStep::None && isQualifying)
-        GoToScreen(MakeQualifyingPage(),
+        GoToScreen(MakeQualifyingPage({{LookupText(textGoOn)}}),
                    [](int)
                    {
                        GoBack();
@@ -83,31 +107,80 @@ void ShowRaceStartScreen(bool /*restarting*/)
                    });
 }
 
-// Pause
-
-static void Pause(const std::vector<std::pair<TextId, void (*)()>>& choices, int player)
+/// Who of a session is still missing. The race goes on without a button as soon as nobody is.
+class WaitingPage : public MenuScreen
 {
-    std::vector<MenuItem> items;
-    for (const auto& choice : choices)
-        items.push_back({.text = LookupText(choice.first),
-                         .disabled = choice.second == ShowReplayPanel && !recordedRace.first});
-    const auto menu = std::make_shared<MenuScreen>(LookupText(textPause), std::move(items));
-    menu->subtitle = race->FindPlayer(player) ? race->FindPlayer(player)->data.fullName.Text() : "";
-    menu->back = LookupText(textRideOn);
-    GoToScreen(
-        menu, [choices](int row) { row >= 0 ? choices[size_t(row)].second() : GoBack(); }, player);
+public:
+    WaitingPage(std::function<std::vector<std::string>()> missing, bool mayRemove)
+        : MenuScreen(LookupText(textWaiting), {}), missing(std::move(missing)), mayRemove(mayRemove)
+    {
+        kind = HandsOff;
+    }
+
+    void Update() override
+    {
+        items.clear();
+        for (const std::string& name : missing())
+            items.push_back({name});
+        MenuScreen::Update();
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        if (items.empty())
+            return Close;
+        const int result = MenuScreen::HandleInput(buttons);
+        return result >= 0 && mayRemove ? result : int(Nothing);
+    }
+
+protected:
+    std::vector<Hint> Hints() const override
+    {
+        return mayRemove ? std::vector<Hint>{{'u', LookupText(textMove)}, {'A', LookupText(textRemove)}}
+                         : std::vector<Hint>();
+    }
+
+private:
+    const std::function<std::vector<std::string>()> missing;
+    const bool mayRemove;
+};
+
+void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
+                           std::function<void(const std::string&)> remove)
+{
+    const auto page = std::make_shared<WaitingPage>(std::move(missing), bool(remove));
+    GoToScreen(page,
+               [page = page.get(), remove = std::move(remove)](int result)
+               {
+                   if (result < 0)
+                       return AdvanceStart(*race);
+                   const std::string name = page->items[size_t(result)].text;
+                   ShowAlert(FormatText("%(%s)s", name, LookupText(textRemoveQuestion)),
+                             {LookupText(textCancel), LookupText(textRemove)},
+                             [name, remove](int button)
+                             {
+                                 if (button == 1)
+                                     remove(name);
+                             },
+                             {.mayGoBack = true});
+               });
 }
+
+// Pause
 
 void ShowPauseMenu(int player)
 {
-    if (race->isShared) // the others ride on
-        Pause({{textRideOn, [] { GoBack(); }}, {textLeaveRace, ShowRaceExitScreen}}, player);
-    else
-        Pause({{textRideOn, [] { GoBack(); }},
-               {textStartAgain, Restart},
-               {textWatchReplay, ShowReplayPanel},
-               {textLeaveRace, ShowRaceExitScreen}},
-              player);
+    std::vector<Choice> choices = {{textRideOn, Return}};
+    if (!race->isShared) // else the others ride on
+        choices.insert(choices.end(), {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel}});
+    choices.push_back({textLeaveRace, ShowRaceExitScreen});
+
+    const auto menu = std::make_shared<MenuScreen>(LookupText(textPause), ItemsOf(choices));
+    const RaceBike* const bike = race->FindPlayer(player);
+    menu->subtitle = bike ? bike->data.fullName.Text() : "";
+    menu->back = LookupText(textRideOn);
+    GoToScreen(
+        menu, [choices](int row) { row >= 0 ? choices[size_t(row)].follow() : GoBack(); }, player);
 }
 
 void ShowRaceExitScreen()
@@ -125,31 +198,17 @@ void ShowRaceExitScreen()
 
 static void ShowResults()
 {
-    enum
-    {
-        GoOn,
-        StartAgain,
-        WatchReplay
-    };
-    GoToScreen(MakeResultsPage(),
-               [](int row)
+    const bool isQualifying = raceSettings.scoring == Scoring::Qualify;
+    std::vector<Choice> choices = {{textGoOn, Leave}};
+    if (race->start.step < StartStep::AllFinished)
+        choices.push_back({textWatchRace, ShowSpectatePanel});
+    if (!race->isShared && !isQualifying)
+        choices.insert(choices.end(), {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel}});
+    GoToScreen((isQualifying ? MakeQualifyingPage : MakeResultsPage)(ItemsOf(choices)),
+               [choices](int row)
                {
-                   if (row == GoOn)
-                       AddGameStateFlags(Leaving);
-                   else if (row == StartAgain)
-                       Restart();
-                   else if (row == WatchReplay)
-                       ShowReplayPanel();
-               });
-}
-
-static void ShowQualifying()
-{
-    GoToScreen(MakeQualifyingPage(),
-               [](int row)
-               {
-                   if (row == 0)
-                       AddGameStateFlags(Leaving);
+                   if (row >= 0)
+                       choices[size_t(row)].follow();
                });
 }
 
@@ -166,7 +225,7 @@ static void OpenResults()
                                     [](const auto& bike) { return IsPlayedHere(*bike); });
     finishedSince = isOver && !CurrentScreen(2) ? finishedSince + 1 : 0;
     if (finishedSince == delay)
-        raceSettings.scoring == Scoring::Qualify ? ShowQualifying() : ShowResults();
+        ShowResults();
 }
 
 // What goes wrong
@@ -184,7 +243,7 @@ static void AskForLostPads()
                       [](int button)
                       {
                           if (button == 1)
-                              AddGameStateFlags(Leaving);
+                              Leave();
                       });
             return;
         }

@@ -193,12 +193,9 @@ private:
     }
 };
 
-std::shared_ptr<Screen> MakeResultsPage()
+std::shared_ptr<Screen> MakeResultsPage(std::vector<MenuItem> choices)
 {
-    std::vector<MenuItem> items = {{LookupText(textGoOn)}};
-    if (!race->isShared)
-        items.insert(items.end(), {{LookupText(textStartAgain)}, {LookupText(textWatchReplay)}});
-    return std::make_shared<ResultsPage>(textResults, std::move(items));
+    return std::make_shared<ResultsPage>(textResults, std::move(choices));
 }
 
 // Qualifying
@@ -229,7 +226,7 @@ protected:
     }
 };
 
-std::shared_ptr<Screen> MakeQualifyingPage()
+std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices)
 {
-    return std::make_shared<QualifyingPage>(textQualifying, std::vector<MenuItem>{{LookupText(textGoOn)}});
+    return std::make_shared<QualifyingPage>(textQualifying, std::move(choices));
 }

@@ -7,6 +7,14 @@
 //     Font.h            the font and its measures
 //     Text.h            printing, wrapping and aligning texts
 //     TimeFormats.h     lap times and gaps as texts
+//     Look.h            colours, sizes and everything that pages are put together from
+//     Screen.h          pages in their layers, and who steers them
+//     MenuScreen.h      full pages, and menus
+//     MenuList.h        lists of choices
+//     MenuValues.h      settings as rows of a menu, and the popups that change them
+//     Alert.h           questions and messages
+//     TextPages.h       popups in which a player types; TextEntry.h is the grid of letters
+//     ViewerSpin.h      how models turn on a page
 //     EngineTexts.h     what the graphics engine has to say
 //     LoadingPicture.h  what is there while a mode loads
 //

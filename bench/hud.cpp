@@ -1,0 +1,65 @@
+// Links: hud
+
+#include "Ratio.h"
+#include "files/Mount.h"
+#include "hud/RaceDisplay.h"
+#include "platform/Window.h"
+#include "render/Device.h"
+
+#include <cmath>
+#include <filesystem>
+#include <numbers>
+
+static std::vector<Point2> RoundTrack()
+{
+    std::vector<Point2> line;
+    for (int i = 0; i < 120; ++i)
+    {
+        const float angle = float(i) / 60 * std::numbers::pi_v<float>;
+        line.push_back({std::cos(angle), std::sin(angle) * (0.7f + 0.2f * std::sin(3 * angle))});
+    }
+    return line;
+}
+
+static void DrawDisplay(const std::vector<Point2>& line, const std::vector<MapRider>& riders)
+{
+    const View view = SplitScreen(1, false)[0];
+    DrawReadings(view, {.place = 7,
+                        .lap = 3,
+                        .lapTime = 3427,
+                        .bestLap = 5651,
+                        .gear = 4,
+                        .speed = 187,
+                        .revs = 0.87f,
+                        .ahead = {"Tachikawa", 50},
+                        .behind = {"van der Velde", 81},
+                        .sectorGap = -19,
+                        .showSectorGap = true});
+    DrawMap(line, {0.117f, 0.62f}, 0.17f, riders);
+    DrawMessage(view, {look::SignWatch, "Joris van der Velde  1:34.02", "Fastest lap"});
+    End2D();
+}
+
+/// There are no shaders, so the driver gets the vertices but no draws, and the time is ours.
+int main(int, char** arguments)
+{
+    const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
+    MountChannels(build / "game");
+    if (!platform::OpenWindow("bench"))
+        return 1;
+    vmode.windowed = true;
+    ChooseVideoMode();
+    CreateBatchBuffers();
+    LoadFont("fonts/eurostile_bold_26pt", true);
+    look::LoadPictures();
+
+    std::vector<MapRider> riders;
+    for (int i = 0; i < 20; ++i)
+        riders.push_back({0.6f - 0.02f * float(i), i == 6});
+    const std::vector<Point2> line = RoundTrack();
+    Shortest time;
+    for (int i = 0; i < 300; ++i)
+        time.Run([&] { DrawDisplay(line, riders); });
+    std::printf("the race display  %.3f ms  (aim 0.5)%s\n", time.milliseconds,
+                time.milliseconds > 0.5 ? "  MISSED" : "");
+}
