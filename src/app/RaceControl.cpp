@@ -2,6 +2,8 @@
 
 #include "app/RaceMode.h"
 #include "frontend/Splash.h"
+#include "gamedata/GhostFiles.h"
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/Hud.h"
 #include "input/PlayerInput.h"
@@ -92,11 +94,21 @@ static void ControlPauseMenu()
 
 // The end
 
+/// The player's best lap rides along next time.
+static void SaveBestLap()
+{
+    const Ghosts& ghosts = race->replay.ghosts;
+    const RaceBike& rider = *race->bikes[0];
+    if (const int player = rider.data.LocalPlayer(); player >= 0 && ghosts.isWorthSaving)
+        SaveGhost(GetPlayerProfile(player).Folder(), race->track.data.index, ghosts.BestLap(), rider.data);
+}
+
 static void LeaveRace()
 {
     const bool gaveUp = std::any_of(race->bikes.begin(), race->bikes.end(),
                                     [](const auto& bike) { return bike->IsHere() && !bike->HasFinished(); });
     RecordRace(*race, gaveUp);
+    SaveBestLap();
     if (Is(ToSplash))
         EnterSplashSequence(false);
     else

@@ -79,9 +79,15 @@ GhostSlot LoadGhostSlot(const std::string& playerFolder, int track)
     return !file ? GhostSlot::Damaged : file->IsEmpty() ? GhostSlot::Empty : GhostSlot::Ready;
 }
 
-bool SaveGhostSlot(const std::string& playerFolder, int track)
+bool SaveGhostSlot(const std::string& playerFolder, int track, const RecordedStream& lap,
+                   const PackedBike& bike)
 {
-    return IsSlot(playerFolder, track) && WriteSaveRecord(GhostFile().Record(SlotPath(playerFolder, track)));
+    GhostFile file;
+    file.header.bike = bike;
+    if (lap.first && !StoreStream(lap, file.header.stream, file.content))
+        return false;
+    return IsSlot(playerFolder, track) && file.MakesSense() &&
+           WriteSaveRecord(file.Record(SlotPath(playerFolder, track)));
 }
 
 bool CopyGhostSlot(const std::string& fromFolder, const std::string& toFolder, int track)

@@ -51,7 +51,8 @@ enum class GhostSlot
 };
 /// Says what is in a slot without asking the player anything.
 GhostSlot LoadGhostSlot(const std::string& playerFolder, int track);
-/// Puts an empty ghost into a slot, in the place of a damaged one.
-bool SaveGhostSlot(const std::string& playerFolder, int track);
+/// Puts the ghost that rides now into a slot, in the place of a damaged one; without a lap an empty one.
+bool SaveGhostSlot(const std::string& playerFolder, int track, const RecordedStream& lap = {},
+                   const PackedBike& bike = {});
 /// Copies a ghost into another profile's folder. False when there is none that can be read.
 bool CopyGhostSlot(const std::string& fromFolder, const std::string& toFolder, int track);

@@ -173,6 +173,10 @@ TEST_F(Ghosts, AreKeptForEachTrack)
     EXPECT_EQ(LoadGhostSlot(ann, 2), GhostSlot::Empty);
     EXPECT_EQ(Load(), "");
     EXPECT_EQ(questions.size(), 0u);
+
+    EXPECT_TRUE(SaveGhostSlot(ann, 2, recording.stream, PackBikeGameData(bike)));
+    EXPECT_EQ(LoadGhostSlot(ann, 2), GhostSlot::Ready);
+    EXPECT_EQ(Load(), "Ann");
 }
 
 TEST_F(Ghosts, ThatAreDamagedAreReplacedOnlyWhenThePlayerSaysSo)

@@ -2,6 +2,7 @@
 
 #include "RaceDay.h"
 #include "core/GameState.h"
+#include "core/Random.h"
 #include "core/SettingsLines.h"
 #include "gamedata/ReplayFiles.h"
 #include "input/PlayerInput.h"
@@ -172,4 +173,87 @@ TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
     }
     ExecuteConfigLine("load/do_load = false");
     ExecuteConfigLine("load/do_save = false");
+}
+
+TEST_F(ReplayTest, DamagedRecordingsEndOrRideSomewhereElse)
+{
+    Race& ridden = StartWithPlayer();
+    Ride(ridden, 1500);
+    const std::vector<std::byte> sound(recordedRace.buffer.begin(), recordedRace.buffer.end());
+    const auto last = size_t(recordedRace.last.Offset());
+    uint64_t random = 1;
+    for (int round = 0; round < 60; ++round)
+    {
+        std::copy(sound.begin(), sound.end(), recordedRace.buffer.begin());
+        for (int i = 0; i < 20; ++i) // behind the links, which are checked when a file is loaded
+            recordedRace.buffer[sizeof(Keyframe) + size_t(NextRandom(random)) % (last / 2)] ^=
+                std::byte(1 << round % 8);
+        if (!HasSoundLinks(recordedRace))
+            continue;
+        ASSERT_TRUE(ridden.replay.Watch(ridden));
+        ridden.replay.Ask(ReplayRequest::Play);
+        for (int tick = 0; tick < 200 && !ridden.replay.hasEnded; ++tick)
+        {
+            ridden.replay.Obey(ridden);
+            ridden.Advance();
+            ridden.Conclude();
+        }
+        ridden.replay.Ask(ReplayRequest::Leave);
+        ridden.replay.Obey(ridden);
+        for (const auto& bike : ridden.bikes)
+            ASSERT_TRUE(IsSound(bike->physics->body.position));
+    }
+}
+
+TEST_F(ReplayTest, TheBestLapRidesAlong)
+{
+    ApplyRaceSettings();
+    raceSettings.storeReplay = false;
+    raceSettings.ghostBike = true;
+    raceSettings.raceEnd = RaceEndCondition::Never;
+    raceSettings.pitLaneStart = true;
+    raceSetup.track = 2;
+    ClearGrid();
+    AddAIRacers(1, 0);
+    bikeGameData[0].type = BikeType::Human;
+    bikeGameData[0].playerNumber = 0;
+    AddGhostRacers(nullptr);
+    loadedGhost = {.buffer = loadedGhost.buffer};
+    GetPlayerProfile(0).signedIn = true; // ghosts ride for somebody
+    race = std::make_unique<Race>(tracks[2]);
+
+    Chauffeur chauffeur;
+    std::vector<Vector3> lap, best;
+    float farthest = 0;
+    int ridden = 0;
+    for (int laps = 0; laps < 3 && race->clock < 60 * 600;)
+    {
+        RaceBike& player = *race->bikes[0];
+        chauffeur.Ride(*race, player);
+        race->replay.Obey(*race);
+        race->Advance();
+        race->Conclude();
+        const RaceBike& ghost = *race->bikes[2];
+        if (player.crossedLine)
+        {
+            ++laps;
+            if (best.empty() || lap.size() < best.size())
+                best = lap;
+            lap.clear();
+        }
+        else if (race->start.step == StartStep::Racing)
+        {
+            lap.push_back(player.pose.position);
+            if (laps == 2 && ghost.isLive && lap.size() <= best.size()) // it rides the first flying lap
+            {
+                farthest = std::max(farthest, Vec3Length(ghost.pose.position - best[lap.size() - 1]));
+                ++ridden;
+            }
+        }
+    }
+    GetPlayerProfile(0).signedIn = false;
+    EXPECT_GT(ridden, 60 * 60);
+    EXPECT_EQ(farthest, 0);
+    EXPECT_TRUE(race->replay.ghosts.isWorthSaving);
+    EXPECT_EQ(race->replay.ghosts.BestLap().lapTime, int(race->bikes[0]->times.bestLap));
 }

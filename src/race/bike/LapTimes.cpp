@@ -212,7 +212,10 @@ void LapTimes::Update(RaceBike& bike)
     {
         running = true;
         if (raceSettings.pitLaneStart && raceSettings.scoring != Scoring::Qualify)
+        {
+            lapStart = std::max(bike.race.clock, 0); // the way to the line is no part of the lap
             return;
+        }
     }
     if (running)
     {
