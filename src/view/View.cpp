@@ -12,6 +12,7 @@
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/RiderModel.h"
 #include "view/bikes/Rumble.h"
+#include "view/bikes/Shadows.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
 #include "view/effects/LensDroplets.h"
@@ -42,6 +43,7 @@ void LoadView()
     LoadBikeModels();
     LoadRiderModels();
     LoadLessonGuides();
+    LoadShadows();
     CreateRaceCameras();
     LoadDroplets();
     ResetView();
@@ -102,8 +104,10 @@ void DrawView(Camera& camera)
     DrawWaterTrails(GetEffectSources());
     DrawTrackSecondLayers(*track, camera);
     DrawSkidMarks(camera);
+    DrawShadows(camera, false);
     DrawBikes(camera, SolidBikes);
     DrawRiders(camera, false);
+    DrawShadows(camera, true);
     DrawBikes(camera, SeeThroughBikes);
     DrawTrackWater(*track, camera);
     DrawTrackAlpha(*track);

@@ -14,6 +14,7 @@
 #include "render/Transforms.h"
 #include "view/bikes/Cockpit.h"
 #include "view/bikes/LiveryPainter.h"
+#include "view/bikes/Shadows.h"
 #include "view/bikes/Wear.h"
 
 #include <algorithm>
@@ -321,7 +322,7 @@ void DrawBikes(const Camera& camera, BikeGroup group)
         if (bikeView.cockpit)
             models->cockpit.Draw(bike);
         else if (group == SolidBikes)
-            DrawParts(bike, record, usual | AlphaAtLeast(1));
+            DrawParts(bike, record, usual | AlphaAtLeast(1) | MarkShadowStencil(record));
         else
         {
             // First where it is, so that its own far side doesn't show through.

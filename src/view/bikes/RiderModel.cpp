@@ -15,6 +15,7 @@
 #include "render/Transforms.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/LiveryPainter.h"
+#include "view/bikes/Shadows.h"
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
@@ -103,6 +104,7 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     mesh.BindExternal(1, clothes.helmet);
     mesh.BindExternal(2, models->Load("textures/nm_gp2004_rider"));
 
+    word |= MarkShadowStencil(record);
     SetWorldFromFrame(rider.frame);
     const auto share = [&](float distance, int count)
     { return GetShadowFade(record, distance, float(count)); };

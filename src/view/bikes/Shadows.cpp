@@ -1,0 +1,226 @@
+#include "view/bikes/Shadows.h"
+
+#include "core/Heap.h"
+#include "gamedata/RaceSettings.h"
+#include "physics/CollisionMesh.h"
+#include "race/Race.h"
+#include "render/Batch.h"
+#include "render/DetailLevels.h"
+#include "render/Mesh.h"
+#include "render/SceneSettings.h"
+#include "render/Shaders.h"
+#include "render/TextureStages.h"
+#include "render/Transforms.h"
+#include "view/TrackSettings.h"
+#include "view/cameras/Camera.h"
+#include "view/effects/TrackAir.h"
+
+constexpr uint8_t counted = 0x1F, tagged = 0xE0, everybody = 0x20; ///< in the stencil
+
+static constexpr int flat[] = {SHADER_FLAT}, skinnedFlat[] = {SHADER_SKINNED}, volume[] = {SHADER_SHADOW},
+                     skinnedVolume[] = {SHADER_SKINNED_SHADOW};
+
+struct ShadowMeshes
+{
+    Mesh bikeNear{"rudoz_2004/shadow/shadow.planar", flat};
+    Mesh bikeFar{"rudoz_2004/shadow/shadow_distant.planar", flat};
+    Mesh bikeVolume{"rudoz_2004/shadow/shadow.stencil", volume};
+    Mesh riderNear{"riders/mesh/rider_mid.planar", skinnedFlat};
+    Mesh riderFar{"riders/mesh/rider_low.planar", skinnedFlat};
+    Mesh riderVolume{"riders/mesh/rider_high.stencil", skinnedVolume};
+};
+static ShadowMeshes* meshes;
+
+static bool IsRainy()
+{
+    return raceSettings.weather == Weather::Rainy;
+}
+
+/// Rain has no shadows.
+static bool HasShadows()
+{
+    return meshes && scene.shadow.draw && ScaleForViewCount(lod.shadowBias * 99 / 100 + 1, 1) != 0;
+}
+
+static STENCIL_MODE ModeInForce()
+{
+    const STENCIL_MODE wanted = scene.shadow.stencil;
+    const int bits = currentMode.stencilBits;
+    return bits == 0 ? StencilNone : bits < 8 ? std::min(wanted, StencilCheap) : wanted;
+}
+
+void LoadShadows()
+{
+    meshes = nullptr;
+    if (IsRainy())
+        return;
+    meshes = NewInScope<ShadowMeshes>();
+    OnScopeEnd([](void*) { meshes = nullptr; }, nullptr);
+}
+
+/// What a caster marks itself with: all the same, or each its own, so that they darken each other.
+static uint8_t TagOf(const DetailRecord& record)
+{
+    return scene.shadow.self ? record.shadowStencil : everybody;
+}
+
+using enum platform::StencilOperation;
+
+uint32_t MarkShadowStencil(const DetailRecord& record)
+{
+    if (!HasShadows() || ModeInForce() != StencilFull)
+        return 0;
+    SetStencilMode(platform::Compare::Always, TagOf(record), Keep, Keep, Replace, 0xFF, 0xFF);
+    return StencilTest;
+}
+
+// Volumes: counted up where the light enters one and down where it has left it
+
+template <class Draw>
+static void DrawVolume(const DetailRecord& record, const Draw& draw)
+{
+    constexpr uint32_t word = StencilTest | NoFog | NoColourWrite | NoAlphaWrite | DepthMode(2);
+    const bool inside = record.cameraInside;
+    const auto up = dx.stencilIncrsat ? IncrementSaturate : Increment,
+               down = dx.stencilDecrsat ? DecrementSaturate : Decrement;
+    for (const bool second : {false, true})
+    {
+        const auto change = second ? down : up;
+        SetStencilMode(platform::Compare::NotEqual, TagOf(record), Keep, inside ? change : Keep,
+                       inside ? Keep : change, tagged, 0xFF);
+        draw(word | (second != inside ? uint32_t(CullClockwise) : 0u));
+    }
+}
+
+// Flat shadows: the shape pressed onto the ground along the light
+
+/// Flattens what is in the world onto a plane.
+static Matrix4 FlattenOnto(const Plane& plane, const Vector3& light)
+{
+    // p' = p - light (n.p + d) / (n.light)
+    const Vector3 way = light * (-1 / Dot(plane.normal, light));
+    Matrix4 result;
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            result.m[i][j] += plane.normal[i] * way[j];
+    for (int j = 0; j < 3; ++j)
+        result.m[3][j] = plane.distance * way[j];
+    return result;
+}
+
+struct FlatLight
+{
+    STENCIL_MODE mode;
+    Vector3 way, eye;
+};
+
+template <class Draw>
+static void DrawFlatShadow(const FlatLight& light, DetailRecord* record, const Transform& frame,
+                           const Vector3& reference, const Draw& draw)
+{
+    constexpr float reach = 5;
+    Plane ground;
+    if (record && record->hasGround)
+        ground = record->ground;
+    else if (const auto hit = SegmentHitsWorld(reference, reference + light.way * reach))
+        ground = hit->plane;
+    else
+        return;
+    if (record)
+    {
+        record->hasGround = true;
+        record->ground = ground;
+    }
+    if (Dot(ground.normal, light.way) > -0.05f)
+        return; // the light only grazes it
+
+    // Nearer to the eye, along the line of sight: it wins against the ground and stays where it is in the picture.
+    constexpr float lift = 0.1f;
+    Matrix4 world = MultiplyMatrix4(Matrix4FromTransform(frame), FlattenOnto(ground, light.way));
+    const Vector3 nearer = Vec3Normalise(light.eye - reference) * lift;
+    for (int i = 0; i < 3; ++i)
+        world.m[3][i] += nearer[i];
+    SetWorldMatrix(world);
+    constexpr uint32_t word = NoCulling | DepthMode(2);
+    if (light.mode == StencilNone)
+        return draw(word);
+    SetStencilMode(platform::Compare::Equal, 0, Keep, Keep, dx.stencilIncrsat ? IncrementSaturate : Increment,
+                   0xFF, 0xFF);
+    draw(word | StencilTest | NoFog | NoColourWrite | NoAlphaWrite);
+}
+
+static void DarkenShadowedPixels()
+{
+    const auto& colour = trackView.light.shadow;
+    const auto byte = [](float value) { return int(value * 255 + 0.5f); };
+    int strength = trackView.shadow;
+    if (raceSettings.weather == Weather::Cloudy)
+        strength /= 2;
+    SetStencilMode(platform::Compare::NotEqual, 0, Keep, Keep, Zero, counted, counted);
+    const KeepCamera camera;
+    SetOrthographicProjection(0, 1, 0, 1, 0, 1);
+    SetWorldMatrix({});
+    constexpr uint32_t word = NoCulling | NoFog | StencilTest | DepthMode(1);
+    const auto fill = [](uint32_t state, uint32_t shade)
+    {
+        BindDrawTextures({}, 0, state, SHADER_GOURAUD);
+        AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
+        FlushBatch();
+    };
+    if (scene.shadow.showAlpha)
+        return fill(word | Blended(BLEND_OPAQUE), PackColour(255, 255, 255, 255));
+    fill(word | Blended(BLEND_XLU),
+         PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
+}
+
+static Transform FrameOf(const BikePose& pose)
+{
+    return {{{Cross(pose.up, pose.heading), pose.up, pose.heading}}, pose.position};
+}
+
+void DrawShadows(const Camera& camera, bool afterObjects)
+{
+    const STENCIL_MODE mode = ModeInForce();
+    if (!HasShadows() || afterObjects != (mode == StencilFull))
+        return;
+    Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);
+    if (way.y > 0)
+        way = -way;
+    const FlatLight light{mode, way, camera.position};
+
+    for (DetailRecord& record : detailLists.bikes)
+    {
+        if (record.shadowLevel < 0)
+            continue;
+        const BikePose& pose = race->bikes[size_t(record.bike)]->pose;
+        const Transform frame = FrameOf(pose);
+        if (record.shadowLevel == 2 && mode == StencilFull)
+        {
+            SetWorldFromFrame(frame);
+            DrawVolume(record, [](uint32_t word) { meshes->bikeVolume.Draw(0, word); });
+            continue;
+        }
+        const Mesh& mesh = record.shadowLevel > 0 ? meshes->bikeNear : meshes->bikeFar;
+        DrawFlatShadow(light, &record, frame, pose.position - pose.heading * 0.75f + pose.up * 0.25f,
+                       [&](uint32_t word) { mesh.Draw(0, word); });
+    }
+    for (DetailRecord& record : detailLists.riders)
+    {
+        if (record.shadowLevel < 0)
+            continue;
+        const Rider& rider = *race->bikes[size_t(record.bike)]->rider;
+        const auto bones = rider.pose.SkinMatrices();
+        if (record.shadowLevel == 2 && mode == StencilFull)
+        {
+            SetWorldFromFrame(rider.frame);
+            DrawVolume(record, [&](uint32_t word) { meshes->riderVolume.DrawSkinned(bones, 0, word); });
+            continue;
+        }
+        const Mesh& mesh = record.shadowLevel > 0 ? meshes->riderNear : meshes->riderFar;
+        DrawFlatShadow(light, &record, rider.frame, rider.position,
+                       [&](uint32_t word) { mesh.DrawSkinned(bones, 0, word); });
+    }
+    if (mode != StencilNone)
+        DarkenShadowedPixels();
+    SetWorldMatrix({});
+}
