@@ -4,6 +4,7 @@
 #include "race/Race.h"
 #include "render/DetailLevels.h"
 #include "view/cameras/Camera.h"
+#include "view/effects/TrackAir.h"
 
 static DetailBike MeasureBike(const RaceBike& bike)
 {
@@ -29,7 +30,7 @@ void RankBikes(const Camera& camera)
         bikes.push_back(MeasureBike(*bike));
     }
     const bool rides = camera.IsOnBike() || (camera.mode >= CameraMounted1 && camera.mode <= CameraRearWheel);
-    const float shadowLength = 5;
+    constexpr float shadowLength = 5;
     UpdateBikeShadows({.position = camera.position,
                        .forward = camera.forward,
                        .up = camera.up,
@@ -40,7 +41,7 @@ void RankBikes(const Camera& camera)
                        .inTarget = camera.IsOnBike(),
                        .isDebug = false},
                       {.bikes = bikes,
-                       .shadowOffset = race->track.sun * shadowLength,
+                       .shadowOffset = GetTrackLightPosition(race->track) * shadowLength,
                        .demo = raceSettings.mode == GameMode::Demo,
                        .timeTrial = raceSettings.mode == GameMode::TimeTrial});
 }

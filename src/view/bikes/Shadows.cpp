@@ -81,13 +81,11 @@ static void DrawVolume(const DetailRecord& record, const Draw& draw)
 {
     constexpr uint32_t word = StencilTest | NoFog | NoColourWrite | NoAlphaWrite | DepthMode(2);
     const bool inside = record.cameraInside;
-    const auto up = dx.stencilIncrsat ? IncrementSaturate : Increment,
-               down = dx.stencilDecrsat ? DecrementSaturate : Decrement;
     for (const bool second : {false, true})
     {
-        const auto change = second ? down : up;
+        const auto change = second ? Decrement : Increment;
         SetStencilMode(platform::Compare::NotEqual, TagOf(record), Keep, inside ? change : Keep,
-                       inside ? Keep : change, tagged, 0xFF);
+                       inside ? Keep : change, tagged, counted);
         draw(word | (second != inside ? uint32_t(CullClockwise) : 0u));
     }
 }
