@@ -150,7 +150,8 @@ static float Stretch(float level, float least, float most, int wanted)
 {
     const float strength = float(wanted) / 4, calm = std::max(2 * (1 - strength), 0.0f);
     const float floor = least * calm * calm * calm;
-    if (level <= 0 || level < floor)
+    constexpr float nothing = 0.001f;
+    if (level < std::max(floor, nothing))
         return 0;
     const float factor = 4 * strength * strength * strength + 0.5f;
     return std::clamp(std::min(floor + (level - floor) * factor, most), 0.0f, 1.0f);

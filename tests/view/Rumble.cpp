@@ -1,0 +1,52 @@
+#include "view/bikes/Rumble.h"
+
+#include "VirtualPad.h"
+#include "input/KeyRing.h"
+#include "input/PlayerInput.h"
+#include "platform/Window.h"
+#include "race/RaceDay.h"
+
+struct PadRumble : RaceDay
+{
+    ~PadRumble() override { playerGameData[0].rumble.SetClamped(2); }
+};
+
+TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
+{
+    platform::OpenWindow("rumble");
+    VirtualPad pad;
+    OpenInput();
+    for (platform::Event event; platform::PollEvent(event);)
+        HandleInputEvent(event);
+    PlayerInputs[0].AddDevice(platform::AttachedDevices().back().id);
+    StartRace(FindTrackByName("lemans_2004"), 1);
+    bikeGameData[0].type = BikeType::Human;
+    bikeGameData[0].playerNumber = 0;
+    race.reset();
+    race = std::make_unique<Race>(tracks[size_t(raceSetup.track)]);
+    const auto ride = [&](int ticks, uint8_t brake = 0)
+    {
+        std::pair<int, int> hardest;
+        for (; ticks > 0; --ticks)
+        {
+            PollInput();
+            PlayerInputs[0].brake = brake;
+            race->Advance();
+            UpdateRumble();
+            race->Conclude();
+            hardest = {std::max(hardest.first, pad.motors.first),
+                       std::max(hardest.second, pad.motors.second)};
+        }
+        return hardest;
+    };
+    while (race->clock < 0)
+        ride(1);
+    ride(700); // the start is felt for ten seconds
+    for (const int wanted : {1, 4, 10})
+    {
+        playerGameData[0].rumble.SetClamped(wanted);
+        EXPECT_EQ(ride(60), std::pair(0, 0)) << "nothing happens at " << wanted;
+        EXPECT_GT(ride(30, 255).second, 2000) << wanted;
+        ride(120);
+    }
+}
