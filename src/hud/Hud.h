@@ -34,6 +34,8 @@ void ShowPauseMenu(int player);
 void ShowRaceExitScreen();
 /// Steers a recording that is watched.
 void ShowReplayPanel();
+/// Under which name the race's recording is kept.
+void AskForReplayName();
 /// The riders who are still on the road.
 void ShowSpectatePanel();
 /// Opens what the race's progress asks for: results at its end, a question about a lost controller. Once a step.

@@ -27,3 +27,6 @@ constexpr TextId textRemove = 1768;
 // The controls of a replay
 constexpr TextId textToStart = 1745, textRewind = 1746, textSlowMotion = 1747, textPlay = 1748,
                  textStep = 1749, textFast = 1750, textSkip = 1751, textToEnd = 1752;
+
+constexpr TextId textSaveReplay = 1769, textReplaceReplay = 1770, textReplace = 1771,
+                 textReplayNotSaved = 1772;

@@ -204,6 +204,8 @@ static void ShowResults()
         choices.push_back({textWatchRace, ShowSpectatePanel});
     if (!race->isShared && !isQualifying)
         choices.insert(choices.end(), {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel}});
+    if (SavingIsOn() && recordedRace.first)
+        choices.push_back({textSaveReplay, AskForReplayName});
     GoToScreen((isQualifying ? MakeQualifyingPage : MakeResultsPage)(ItemsOf(choices)),
                [choices](int row)
                {

@@ -2,11 +2,13 @@
 
 #include "core/Format.h"
 #include "core/GameState.h"
+#include "gamedata/ReplayFiles.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
+#include "ui/TextPages.h"
 #include "ui/TimeFormats.h"
 #include "ui/UiTexts.h"
 #include "view/cameras/Camera.h"
@@ -233,14 +235,13 @@ static std::vector<RaceBike*> WatchedBikes()
 
 void ShowReplayPanel()
 {
-    // A replay out of a file has no race to go back to.
-    const bool hasRace = race->start.step >= StartStep::Racing;
-    const auto left = [targets = WatchedBikes(), hasRace]
+    const auto left = [targets = WatchedBikes()]
     {
         RestoreCameras(targets);
-        hasRace ? GoBack() : AddGameStateFlags(Leaving);
+        GoBack();
     };
-    if (!race->replay.Watch(*race, left))
+    // A replay out of a file plays already: there is no race to go back to.
+    if (!race->replay.isPlaying && !race->replay.Watch(*race, left))
     {
         PlaySound(Sample::Refused);
         return;
@@ -257,5 +258,35 @@ void ShowSpectatePanel()
                {
                    RestoreCameras(targets);
                    GoBack();
+               });
+}
+
+// Keeping one
+
+static void SaveAs(const std::string& name)
+{
+    if (!SaveReplay(name, recordedRace))
+        ShowAlert(LookupText(textReplayNotSaved));
+}
+
+void AskForReplayName()
+{
+    const std::string proposed = race->track.data.name.Text();
+    AskForText({.title = LookupText(textSaveReplay), .text = proposed, .maxLength = 40},
+               [](const std::string& name)
+               {
+                   if (!IsReplayName(name))
+                       PlaySound(Sample::Refused);
+                   else if (!ReplayExists(name))
+                       SaveAs(name);
+                   else
+                       ShowAlert(LookupText(textReplaceReplay),
+                                 {LookupText(textCancel), LookupText(textReplace)},
+                                 [name](int button)
+                                 {
+                                     if (button == 1)
+                                         SaveAs(name);
+                                 },
+                                 {.mayGoBack = true});
                });
 }

@@ -21,11 +21,11 @@ static FloatTweakVariable valueGapX{"ui/int_popup/value_xgap", 0.06f, 0, 0.5f};
 static FloatTweakVariable valueStepWidth{"ui/int_popup/value_max_step_width", 0.06f, 0, 1};
 
 static FloatTweakVariable enumGapX{"ui/enum_popup/xgap", 0.12f, 0, 0.5f};
-static FloatTweakVariable enumGapY{"ui/enum_popup/safeygap", 0.2f, 0, 0.375f};
+static FloatTweakVariable enumGapY{"ui/enum_popup/safeygap", 0.185f, 0, 0.375f};
 static FloatTweakVariable enumDescriptionWidth{"ui/enum_popup/desc_width", 0.6f, 0, 1};
 static FloatTweakVariable enumDescriptionSize{"ui/enum_popup/desc_size", 15, 0, 100};
 static FloatTweakVariable enumDescriptionGap{"ui/enum_popup/desc_ygap", 0.015f, 0, 0.375f};
-static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.032f, 0, 0.375f}; ///< below the description
+static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.04f, 0, 0.375f}; ///< below the description
 static FloatTweakVariable choicesSize{"ui/enum_popup/menufontsize", 18, 0, 100};
 
 std::string IntValue::ValueText(int value) const

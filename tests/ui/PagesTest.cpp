@@ -6,7 +6,9 @@
 
 #include "core/Format.h"
 #include "core/Heap.h"
+#include "core/Language.h"
 #include "core/SettingsLines.h"
+#include "files/DataFiles.h"
 #include "gamedata/Profiles.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
@@ -14,6 +16,7 @@
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
+#include "ui/UiTexts.h"
 
 enum class Hand
 {
@@ -225,4 +228,110 @@ TEST(AddressTest, OnlyAddressesAreRead)
     EXPECT_EQ(ReadAddress("1.2.3.4").port, usualPort);
     EXPECT_EQ(WriteAddress(ReadAddress("1.2.3.4"), true), "1.2.3.4");
     EXPECT_EQ(WriteAddress({}, true), "");
+}
+
+// Pictures
+
+class PagePicturesTest : public UiPictureTest
+{
+protected:
+    PagePicturesTest()
+    {
+        BeginHeapScope(GetGlobalHeap());
+        InitScreens();
+        look::LoadPictures();
+        GetPlayerProfile(0).signedIn = true;
+    }
+    ~PagePicturesTest() override
+    {
+        SpeakLanguage("English");
+        EndHeapScope(GetGlobalHeap());
+        GetPlayerProfile(0).signedIn = false;
+    }
+
+    static void SpeakLanguage(const char* name)
+    {
+        for (const Language& language : AllLanguages())
+            if (std::strcmp(language.name, name) == 0)
+                ExecuteConfigLine(FormatText("language = %d", language.id).c_str());
+        LoadMessageFile("", 0);
+    }
+
+    /// What a page shows when it has faded in.
+    void Show(const std::function<void()>& open, const std::string& name)
+    {
+        InitScreens();
+        open();
+        for (int i = 0; i < 30; ++i)
+            UpdateScreens();
+        DrawUi(
+            []
+            {
+                DrawRectangle(look::WholeScreen(), {120, 130, 140});
+                DrawScreens();
+            });
+        if (std::getenv("SAVE_PICTURES"))
+            SavePictureAs(name);
+    }
+};
+
+/// Hints and titles are the texts that every language has to find room for.
+TEST_F(PagePicturesTest, EveryPageInEveryLanguage)
+{
+    int laps = 5, weather = 1;
+    IntValue lapsValue("Laps", laps, 1, 20);
+    EnumValue weatherValue("Weather", weather,
+                           {"Sunny", "Cloudy", "Rainy", {"As the season brings it", false}, "Random"});
+    lapsValue.description = "How often everybody rides around the circuit before the flag comes out.";
+    const std::vector<MenuItem> few = {
+        {"First row"}, {.text = "Closed", .disabled = true}, {.value = &lapsValue}, {.value = &weatherValue}};
+    std::vector<MenuItem> many;
+    for (int i = 0; i < 14; ++i)
+        many.push_back({"Row number " + std::to_string(i + 1)});
+
+    const std::pair<const char*, std::function<void()>> pages[] = {
+        {"menu",
+         [&]
+         {
+             const auto menu = std::make_shared<MenuScreen>(LookupText(1714), few);
+             menu->subtitle = "Mika", menu->extra = LookupText(1713);
+             GoToScreen(menu);
+         }},
+        {"long",
+         [&]
+         {
+             const auto menu = std::make_shared<MenuScreen>(LookupText(1725), many);
+             menu->Select(7);
+             GoToScreen(menu);
+         }},
+        {"alert",
+         [] {
+             ShowAlert(LookupText(1692), {LookupText(1694), LookupText(1693)}, {}, {.mayGoBack = true});
+         }},
+        {"message", [] { ShowAlert(LookupText(1645)); }},
+        {"number", [&] { lapsValue.Open(); }},
+        {"choice", [&] { weatherValue.Open(); }},
+        {"name", [] { AskForText({.title = LookupText(329), .text = "Joris van der Velde"}, {}); }},
+        {"address", [] { AskForAddress(LookupText(174), ReadAddress("192.168.0.12"), true, {}); }},
+    };
+    for (const Language& language : AllLanguages())
+    {
+        SpeakLanguage(language.name);
+        for (const auto& [name, open] : pages)
+        {
+            Show(open, std::string("page-") + name + "-" + language.name);
+            // Nothing that must be read lies at the picture's edge.
+            for (int y = 0; y < screenHeight; ++y)
+                for (const int x : {1, screenWidth - 2})
+                {
+                    const uint32_t pixel = Pixel(x, y);
+                    ASSERT_LT(std::min({pixel & 0xFF, pixel >> 8 & 0xFF, pixel >> 16 & 0xFF}), 200u)
+                        << language.name << " " << name;
+                }
+        }
+    }
+    SpeakLanguage("German");
+    SetScreen(1920, 1080, true);
+    for (const auto& [name, open] : pages)
+        Show(open, std::string("wide-") + name);
 }
