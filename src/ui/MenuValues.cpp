@@ -10,22 +10,27 @@
 
 using namespace look;
 
-static FloatTweakVariable intGapX{"ui/int_popup/xgap", 0.17f, 0, 0.5f};
-static FloatTweakVariable intGapY{"ui/int_popup/safeygap", 0.17f, 0, 0.375f};
-static FloatTweakVariable intDescriptionWidth{"ui/int_popup/desc_width", 0.5f, 0, 1};
-static FloatTweakVariable intDescriptionSize{"ui/int_popup/desc_size", 15, 0, 100};
-static FloatTweakVariable intDescriptionGap{"ui/int_popup/desc_ygap", 0.015f, 0, 0.375f};
+/// What a popup leaves around itself, and how its description is printed.
+struct PopupSettings
+{
+    FloatTweakVariable gapX, gapY, descriptionWidth, descriptionSize, descriptionGap;
+};
+static PopupSettings intPopup{{"ui/int_popup/xgap", 0.17f, 0, 0.5f},
+                              {"ui/int_popup/safeygap", 0.17f, 0, 0.375f},
+                              {"ui/int_popup/desc_width", 0.5f, 0, 1},
+                              {"ui/int_popup/desc_size", 15, 0, 100},
+                              {"ui/int_popup/desc_ygap", 0.015f, 0, 0.375f}};
 static FloatTweakVariable valueY{"ui/int_popup/value_y", 0.06f, 0, 0.375f}; ///< below the title
 static FloatTweakVariable valueHeight{"ui/int_popup/value_height", 0.012f, 0, 0.375f};
 static FloatTweakVariable valueGapX{"ui/int_popup/value_xgap", 0.06f, 0, 0.5f};
 static FloatTweakVariable valueStepWidth{"ui/int_popup/value_max_step_width", 0.06f, 0, 1};
 
-static FloatTweakVariable enumGapX{"ui/enum_popup/xgap", 0.12f, 0, 0.5f};
-static FloatTweakVariable enumGapY{"ui/enum_popup/safeygap", 0.185f, 0, 0.375f};
-static FloatTweakVariable enumDescriptionWidth{"ui/enum_popup/desc_width", 0.6f, 0, 1};
-static FloatTweakVariable enumDescriptionSize{"ui/enum_popup/desc_size", 15, 0, 100};
-static FloatTweakVariable enumDescriptionGap{"ui/enum_popup/desc_ygap", 0.015f, 0, 0.375f};
-static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.04f, 0, 0.375f}; ///< below the description
+static PopupSettings enumPopup{{"ui/enum_popup/xgap", 0.12f, 0, 0.5f},
+                               {"ui/enum_popup/safeygap", 0.185f, 0, 0.375f},
+                               {"ui/enum_popup/desc_width", 0.6f, 0, 1},
+                               {"ui/enum_popup/desc_size", 15, 0, 100},
+                               {"ui/enum_popup/desc_ygap", 0.015f, 0, 0.375f}};
+static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.028f, 0, 0.375f}; ///< below the description
 static FloatTweakVariable choicesSize{"ui/enum_popup/menufontsize", 18, 0, 100};
 
 std::string IntValue::ValueText(int value) const
@@ -61,26 +66,26 @@ private:
     std::weak_ptr<MenuValue*> link;
 };
 
-/// A description in the middle of a popup, and how much room it takes with the gap below it.
-struct Description
+/// A window with the value's name and description. Returns the room below them, down to the hints.
+static Box2 DrawValuePopup(const MenuValue& value, const PopupSettings& settings, std::vector<Hint> hints,
+                           bool shade)
 {
-    Description(const std::string& text, float size, float width, float gap)
-    {
-        if (text.empty())
-            return;
-        lines = WrapTextLines(text.c_str(), TextStyle(size, quiet), width, 0);
-        lines.height = float(lines.lines.size()) * GetFontTextureHeight(lines.style);
-        height = lines.height + gap;
-    }
-    void Draw(float middle, float top) const
-    {
-        if (height > 0)
-            DrawTextState({middle - lines.width / 2, top}, lines, AlignTop);
-    }
-
     TextState lines;
-    float height = 0;
-};
+    float needed = 0;
+    if (!value.description.empty())
+    {
+        lines = WrapTextLines(value.description.c_str(), TextStyle(settings.descriptionSize, quiet),
+                              settings.descriptionWidth, 0);
+        lines.height = float(lines.lines.size()) * GetFontTextureHeight(lines.style);
+        needed = lines.height + settings.descriptionGap;
+    }
+    const Box2 box{{margin + settings.gapX, topBarBottom + settings.gapY - needed / 2},
+                   {1 - margin - settings.gapX, contentBottom - settings.gapY + needed / 2}};
+    DrawPopupWindow(box, {.title = value.label, .hints = std::move(hints), .shade = shade});
+    const float top = box.min.y + popupBar + 0.013f;
+    DrawTextState({(box.min.x + box.max.x - lines.width) / 2, top}, lines, AlignTop);
+    return {{box.min.x, top + needed}, {box.max.x, box.max.y - popupBar}};
+}
 
 // A number
 
@@ -137,21 +142,16 @@ public:
         const IntValue* const value = GetValue();
         if (!value)
             return;
-        const Description description(value->description, intDescriptionSize, intDescriptionWidth,
-                                      intDescriptionGap);
-        const float more = description.height / 2;
-        const Box2 box{{margin + intGapX, topBarBottom + intGapY - more},
-                       {1 - margin - intGapX, contentBottom - intGapY + more}};
-        PopupStyle window{.title = value->label};
+        std::vector<Hint> hints;
         if (hasFocus)
-            window.hints = {
+            hints = {
                 {'l', LookupText(textChange)}, {'B', LookupText(textCancel)}, {'A', LookupText(textSelect)}};
-        DrawPopupWindow(box, window);
-        const float middle = (box.min.x + box.max.x) / 2, top = box.min.y + popupBar + 0.015f;
-        description.Draw(middle, top);
-        const float y = top + description.height + valueY;
-        Print(value->ValueText(working), {middle, y - 0.035f}, heading, paper, Middle, box.Width() - 0.05f);
-        DrawValueBar({{box.min.x + valueGapX, y}, {box.max.x - valueGapX, y + valueHeight}}, *value, working);
+        const Box2 room = DrawValuePopup(*value, intPopup, std::move(hints), true);
+        const float y = room.min.y + valueY;
+        Print(value->ValueText(working), {(room.min.x + room.max.x) / 2, y - 0.035f}, heading, paper, Middle,
+              room.Width() - 0.05f);
+        DrawValueBar({{room.min.x + valueGapX, y}, {room.max.x - valueGapX, y + valueHeight}}, *value,
+                     working);
     }
 
 private:
@@ -222,31 +222,24 @@ public:
         const EnumValue* const value = GetValue();
         if (!value)
             return;
-        const Description description(value->description, enumDescriptionSize, enumDescriptionWidth,
-                                      enumDescriptionGap);
-        const float more = description.height / 2;
-        const Box2 box{{margin + enumGapX, topBarBottom + enumGapY - more},
-                       {1 - margin - enumGapX, contentBottom - enumGapY + more}};
-        PopupStyle window{.title = value->label, .shade = layer != 2};
+        std::vector<Hint> hints;
         if (hasFocus)
         {
-            window.hints = {{'l', LookupText(textMove)}};
+            hints = {{'l', LookupText(textMove)}};
             if (!value->mustChoose)
-                window.hints.push_back({'B', LookupText(textCancel)});
-            window.hints.push_back({'A', LookupText(textSelect)});
+                hints.push_back({'B', LookupText(textCancel)});
+            hints.push_back({'A', LookupText(textSelect)});
         }
-        DrawPopupWindow(box, window);
-        const float top = box.min.y + popupBar + 0.012f;
-        description.Draw((box.min.x + box.max.x) / 2, top);
+        const Box2 room = DrawValuePopup(*value, enumPopup, std::move(hints), layer != 2);
         const std::vector<MenuItem> choices = Choices();
         ListWidget list{.items = choices,
                         .selection = selection,
                         .cursor = cursor,
-                        .at = {box.min.x + 0.05f, top + description.height + choicesY - 0.012f},
+                        .at = {room.min.x + 0.05f, room.min.y + choicesY},
                         .horizontal = true,
                         .size = choicesSize,
                         .growth = 0,
-                        .longest = box.Width() - 0.1f};
+                        .longest = room.Width() - 0.1f};
         DrawListWidget(list);
     }
 
