@@ -10,6 +10,7 @@
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
+#include "view/bikes/GridFigures.h"
 #include "view/bikes/RiderModel.h"
 #include "view/bikes/Rumble.h"
 #include "view/bikes/Shadows.h"
@@ -44,6 +45,7 @@ void LoadView()
     LoadRiderModels();
     LoadLessonGuides();
     LoadShadows();
+    LoadGridFigures();
     CreateRaceCameras();
     LoadDroplets();
     ResetView();
@@ -55,6 +57,7 @@ void ResetView()
     ResetSkidMarks();
     ResetViews();
     ResetLogoWipes();
+    ResetGridFigures();
 }
 
 void UpdateView()
@@ -69,6 +72,7 @@ void UpdateView()
     UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
     UpdateLogoWipes();
+    UpdateGridFigures();
     UpdateRumble();
 }
 
@@ -107,6 +111,7 @@ void DrawView(Camera& camera)
     DrawShadows(camera, false);
     DrawBikes(camera, SolidBikes);
     DrawRiders(camera, false);
+    DrawGridFigures(camera);
     DrawShadows(camera, true);
     DrawBikes(camera, SeeThroughBikes);
     DrawTrackWater(*track, camera);

@@ -12,6 +12,7 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "view/TrackSettings.h"
+#include "view/bikes/GridFigures.h"
 #include "view/cameras/Camera.h"
 #include "view/effects/TrackAir.h"
 
@@ -218,6 +219,9 @@ void DrawShadows(const Camera& camera, bool afterObjects)
         DrawFlatShadow(light, &record, rider.frame, rider.position,
                        [&](uint32_t word) { mesh.DrawSkinned(bones, 0, word); });
     }
+    if (const auto host = FindGridHost(camera))
+        DrawFlatShadow(light, nullptr, host->frame, host->frame.translation + Vector3{0, 1, 0},
+                       [&](uint32_t word) { host->shadow.DrawSkinned(host->bones, 0, word); });
     if (mode != StencilNone)
         DarkenShadowedPixels();
     SetWorldMatrix({});

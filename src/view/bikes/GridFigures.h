@@ -1,0 +1,27 @@
+#pragma once
+// The hosts with their umbrellas, who stand beside the bikes before the start. The one at the bike that a view follows moves;
+// the others are pictures.
+
+#include "core/Maths.h"
+
+#include <optional>
+#include <span>
+
+struct Camera;
+class Mesh;
+
+void LoadGridFigures();
+void ResetGridFigures();
+/// Once a tick.
+void UpdateGridFigures();
+/// Of one view, behind bikes and riders.
+void DrawGridFigures(const Camera& camera);
+
+/// The one that moves, for her shadow.
+struct GridHost
+{
+    Transform frame;
+    std::span<const Transform> bones;
+    const Mesh& shadow;
+};
+std::optional<GridHost> FindGridHost(const Camera& camera);
