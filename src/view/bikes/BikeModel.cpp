@@ -44,7 +44,7 @@ BikeShape::BikeShape(const std::string& name, Texture* parts, Texture* windscree
 
 // Which files
 
-static const char* ClassFolder(GameType type)
+const char* ClassFolder(GameType type)
 {
     return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
 }
@@ -78,12 +78,10 @@ static std::string FindModelName(const BikeGameData& data)
     return std::string(ClassFolder(rider->type)) + "bikes/" + std::string(rider->bikeMesh);
 }
 
-/// The sheet of parts that all bikes of a category share.
-static std::string FindPartsName(const BikeGameData& data)
+std::string FindPartsName(const BikeModelData* model)
 {
     static constexpr const char* sheets[] = {"generic_gp", "generic_ex600", "generic_ex1000",
                                              "generic_ex1200"};
-    const BikeModelData* const model = GetBikeModel(data.bikeModelIndex);
     const int category = model ? int(model->championship) : 0;
     return std::string(category ? "bikes_extreme/" : "rudoz_2004/") + sheets[category] + ".tex";
 }
@@ -108,9 +106,9 @@ void LoadBikeModels()
     LiveryPainter painter;
     for (const auto& bike : race->bikes)
     {
-        std::unique_ptr<Texture>& parts = models->parts[FindPartsName(bike->data)];
+        std::unique_ptr<Texture>& parts = models->parts[FindPartsName(GetBikeModel(bike->data.bikeModelIndex))];
         if (!parts)
-            parts = LoadTexture(FindPartsName(bike->data));
+            parts = LoadTexture(FindPartsName(GetBikeModel(bike->data.bikeModelIndex)));
         const std::string name = FindModelName(bike->data);
         // Each painted bike has a shape of its own, which wears the paint.
         const std::string owner = bike->data.customBike ? std::to_string(bike->index) : "";

@@ -7,6 +7,7 @@
 //     DrawBikeGlare();                // lamps
 //     DrawWindscreens(camera);        // last, from far to near
 
+#include "gamedata/BikeModels.h"
 #include "race/bike/RaceBike.h"
 #include "render/Mesh.h"
 #include "view/cameras/Camera.h"
@@ -51,6 +52,11 @@ struct BikeShape
     Vector3 minimum, maximum;
     std::array<Vector3, PointCount> points;
 };
+
+/// The folder of a class of bikes, with its slash.
+const char* ClassFolder(GameType type);
+/// The sheet of parts that all bikes of a category share.
+std::string FindPartsName(const BikeModelData* model);
 
 /// How the parts of a bike stand in the world. Forks are pressed together, so they are no mere frame.
 struct BikeParts

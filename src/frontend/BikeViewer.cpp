@@ -1,0 +1,274 @@
+#include "frontend/BikeViewer.h"
+
+#include "core/Random.h"
+#include "files/Channels.h"
+#include "gamedata/Liveries.h"
+#include "platform/Graphics.h"
+#include "race/rider/Animation.h"
+#include "race/rider/RiderReach.h"
+#include "render/BikeSettings.h"
+#include "render/LightSetup.h"
+#include "render/Shaders.h"
+#include "render/Transforms.h"
+#include "ui/Look.h"
+#include "view/bikes/BikeModel.h"
+#include "view/bikes/LiveryPainter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+#include <optional>
+
+static struct
+{
+    FloatTweakVariable lightX{"frontend/mesh/light_x", -0.5f, -1, 1};
+    FloatTweakVariable lightY{"frontend/mesh/light_y", -1, -1, 1};
+    FloatTweakVariable lightZ{"frontend/mesh/light_z", 1, -1, 1};
+    FloatTweakVariable diffuse{"frontend/mesh/light_diffuse", 0.6f, 0, 1};
+    FloatTweakVariable ambient{"frontend/mesh/light_ambient", 0.2f, 0, 1};
+    FloatTweakVariable shine{"frontend/mesh/bike/specularity", 0.5f, 0, 1};
+    FloatTweakVariable surroundings{"frontend/mesh/bike/shinefade", 0.53f, 0, 1};
+    FloatTweakVariable reflection{"frontend/mesh/bike/reflectivity", 1, 0, 1};
+    IntTweakVariable alpha{"frontend/mesh/bike/alpha", 255, 0, 255};
+} tweaks;
+
+static constexpr int skinned[] = {SHADER_SKINNED};
+constexpr float halfWheelbase = 0.71f;
+
+/// Rests first, then what he does one time in three.
+static constexpr const char* idleNames[] = {
+    "stretch_neutral", "stretch_neutralb", "stretch_neutralc", "stretch_neutrald", "stretch1", "stretch2",
+    "stretch3",        "stretch4",         "stretch5",         "stretch6",         "stretch7"};
+constexpr int restCount = 4;
+
+struct BikeViewer::State
+{
+    Texture* Load(const std::string& name)
+    {
+        std::unique_ptr<Texture>& texture = textures[name];
+        if (!texture)
+        {
+            Loader loader(name + ".tex");
+            texture = std::make_unique<Texture>(loader, false);
+        }
+        return texture.get();
+    }
+    void TakeBike(GameType type, const char* folder, const Spaghetto& name, const BikeModelData* model);
+    void PickMovement();
+    void Paint();
+    void DrawBike();
+    void DrawRider();
+
+    Skeleton skeleton{"riders/mesh/rider.skeleton"};
+    Mesh body{"riders/mesh/rider_high.animmesh", skinned};
+    std::vector<PackedAnimClip> movements;
+    AnimPose pose{skeleton};
+    AnimPlayer player{skeleton.BoneCount()};
+    std::map<std::string, std::unique_ptr<Texture>> textures;
+    std::map<std::string, std::unique_ptr<BikeShape>> shapes;
+    std::unique_ptr<Texture> sky; ///< that paint and visor mirror
+    LiveryPainter painter;
+
+    // What is shown
+
+    BikeShape* shape = nullptr;
+    std::optional<RiderReach> reach;
+    Texture *leathers = nullptr, *helmet = nullptr;
+    struct Own
+    {
+        RiderAppearance look;
+        int livery = 0, number = 0;
+    };
+    std::optional<Own> own; ///< a player's; null: in a team's colours
+    bool isPainted = false;
+};
+
+BikeViewer::BikeViewer()
+{
+    LightSetup::Instance().Reset();
+    state = std::make_unique<State>();
+    for (const char* const name : idleNames)
+        state->movements.emplace_back("riders/animations/" + std::string(name) + ".animclipz",
+                                      state->skeleton);
+    state->player.Start(&state->movements[0]);
+    Loader sky("tracks/lemans_2004/lemans_2004.bike_reflection");
+    state->sky = std::make_unique<Texture>(sky, false);
+    LightSetup::Instance().SetReflectionTexture(state->sky.get());
+}
+
+BikeViewer::~BikeViewer()
+{
+    LightSetup::Instance().Reset();
+}
+
+void BikeViewer::State::TakeBike(GameType type, const char* folder, const Spaghetto& name,
+                                 const BikeModelData* model)
+{
+    const std::string path = ClassFolder(type) + std::string(folder) + std::string(name);
+    std::unique_ptr<BikeShape>& found = shapes[path];
+    if (!found)
+    {
+        std::string parts = FindPartsName(model);
+        parts.resize(parts.size() - 4); // Load() adds the ending
+        found = std::make_unique<BikeShape>(path, Load(parts), Load("rudoz_2004/windscreen"));
+    }
+    if (shape != found.get())
+        reach.emplace(skeleton, found->points[BikeShape::Grip] + Vector3{0, 0, halfWheelbase});
+    shape = found.get();
+}
+
+void BikeViewer::Show(const RiderChoice& choice)
+{
+    if (!choice.rider)
+        return;
+    if (const auto* const custom = dynamic_cast<const CustomRiderData*>(choice.rider))
+        return ShowOwn(*custom, choice.livery);
+    const auto& rider = static_cast<const BuiltInRiderData&>(*choice.rider);
+    state->own.reset();
+    const std::string name(rider.riderTexture);
+    state->leathers = state->Load("riders/textures/" + name);
+    state->helmet = state->Load("riders/textures/" + name + "_helmet");
+    state->TakeBike(rider.type, "bikes/", rider.bikeMesh, GetBikeModel(rider.GetBikeModel()));
+}
+
+void BikeViewer::ShowOwn(const CustomRiderData& rider, int livery)
+{
+    const bool exists = livery >= 0 && livery < bikeLiveryCount && bikeLiveries[size_t(livery)].key.IsSet();
+    const State::Own own{rider.Appearance(), exists ? livery : 0, rider.GetNumber()};
+    if (state->own && std::memcmp(&state->own->look, &own.look, sizeof own.look) == 0 &&
+        state->own->livery == own.livery && state->own->number == own.number)
+        return;
+    state->own = own;
+    state->isPainted = false;
+    const BikeLiveryData& bike = bikeLiveries[size_t(own.livery)];
+    state->TakeBike(bike.type, "custom/", bike.bikeMesh, GetBikeModel(int(bike.model)));
+    const auto helmets = Helmets();
+    if (!helmets.empty())
+        state->helmet = state->Load(
+            "riders/custom/" +
+            std::string(helmets[own.look.helmet < helmets.size() ? own.look.helmet : 0]->texture));
+}
+
+// Movement
+
+void BikeViewer::State::PickMovement()
+{
+    const bool stretches = NextRandom(globalRandomState) % 3 == 0;
+    const int draw = NextRandom(globalRandomState);
+    const int count = int(std::size(idleNames)) - restCount;
+    player.Start(&movements[size_t(stretches ? restCount + draw % count : draw % restCount)]);
+}
+
+void BikeViewer::StartAnywhere()
+{
+    state->PickMovement();
+    for (int frames = NextRandom(globalRandomState) % 300; frames > 0; --frames)
+        if (!state->player.Step())
+            state->PickMovement();
+    Update();
+}
+
+void BikeViewer::Update()
+{
+    const AnimSample* frame = state->player.Step();
+    if (!frame)
+    {
+        state->PickMovement();
+        frame = state->player.Step();
+    }
+    if (frame)
+        state->pose.BlendSample(frame, 1, false);
+    constexpr Plane floor{{0, 1, 0}, 0};
+    if (state->reach)
+        state->pose.BuildSkinMatrices([&](std::span<Transform> bones)
+                                      { state->reach->Adjust(bones, floor); });
+}
+
+// Drawing
+
+/// What a player has changed.
+void BikeViewer::State::Paint()
+{
+    if (!own || isPainted)
+        return;
+    leathers = &painter.PreviewRider(own->look);
+    shape->mesh.BindExternal(3, &painter.PreviewBike(own->livery, own->number, own->look));
+    isPainted = true;
+}
+
+constexpr uint32_t solid = FullMipFilter | NoFog | AlphaAtLeast(1) | 2u << 21;
+
+void BikeViewer::State::DrawBike()
+{
+    LightSetup::Instance().SetupBikeLighting({.shine = tweaks.shine,
+                                              .surroundings = tweaks.surroundings,
+                                              .reflection = tweaks.reflection,
+                                              .alpha = float(tweaks.alpha)});
+    for (const int group :
+         {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight, BikeShape::Handlebars,
+          BikeShape::Forks, BikeShape::Swingarm, BikeShape::FrontWheel, BikeShape::RearWheel})
+        if (group < shape->mesh.GroupCount())
+            shape->mesh.Draw(group, solid, 2);
+}
+
+void BikeViewer::State::DrawRider()
+{
+    body.BindExternal(0, leathers);
+    body.BindExternal(1, helmet);
+    body.BindExternal(2, Load("riders/textures/nm_gp2004_rider"));
+    LightSetup& lights = LightSetup::Instance();
+    lights.SetupRiderLighting({.shine = 0.3f, .surroundings = 1, .reflection = 0.3f});
+    body.DrawSkinned(pose.SkinMatrices(), 0, solid);
+    lights.SetupVisorLighting({.reflection = 0.9f, .alpha = 230});
+    body.DrawSkinned(pose.SkinMatrices(), 1, solid | NoAlphaWrite);
+}
+
+/// The part of the picture that a box of the page covers.
+static ViewportRect ToViewport(const Box2& area)
+{
+    const float width = ScreenRight() - ScreenLeft();
+    return {(area.min.x - ScreenLeft()) / width, area.min.y / ScreenBottom, area.Width() / width,
+            area.Height() / ScreenBottom};
+}
+
+void BikeViewer::Draw(const Box2& area, float angle, float zoom)
+{
+    if (!state->shape)
+        return;
+    look::DrawGlow({(area.min.x + area.max.x) / 2, area.max.y - area.Height() * 0.16f},
+                   {area.Width() * 0.42f, area.Height() * 0.1f}, {0, 0, 0, 150});
+    End2D();
+    const KeepCamera keep;
+    state->Paint();
+
+    const auto [x, y, width, height] = ToViewport(area);
+    SetViewportRect(x, y, width, height);
+    platform::Clear({.clearDepth = true, .clearStencil = true});
+    // Far enough for the whole bike, seen from its side.
+    constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 1.75f, nearest = 0.75f, farther = 2;
+    const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
+    const float distance =
+        std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
+    SetPerspectiveProjection(fieldOfView, aspect, false, 0.1f, 50);
+    SetCameraView({0, 1.05f, -distance}, {0, 0.68f, 0}, {0, 1, 0});
+    const float sun = tweaks.diffuse, ambient = tweaks.ambient;
+    SetDirectionalLight(Vec3Normalise({tweaks.lightX, tweaks.lightY, tweaks.lightZ}), {sun, sun, sun},
+                        {ambient, ambient, ambient});
+
+    const Transform rider{RotationFromAxisAngle({0, 1, 0}, angle), {}};
+    const Transform bike = MultiplyTransform({{}, {0, 0, halfWheelbase}}, rider);
+    SetWorldFromFrame(bike);
+    state->DrawBike();
+    SetWorldFromFrame(rider);
+    state->DrawRider();
+    SetWorldFromFrame(bike);
+    LightSetup::Instance().SetupWindscreenLighting(
+        {.surroundings = 0.8f, .alpha = windscreenView.alpha * 255}, false);
+    state->shape->mesh.Draw(BikeShape::Windscreen, FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthMode(2),
+                            2);
+
+    BindHook = nullptr;
+    SetWorldMatrix({});
+    SetViewportRect(0, 0, 1, 1);
+}

@@ -1,0 +1,35 @@
+#pragma once
+// A rider on his bike, turning in a page of the menus.
+//
+//     BikeViewer viewer;
+//     viewer.Show(choice);                    // or ShowOwn(rider, livery), as often as a player changes it
+//     viewer.Update();                        // once a step
+//     viewer.Draw(area, spin.angle, spin.zoom);
+
+#include "gamedata/RiderChoices.h"
+#include "ui/Draw2D.h"
+
+#include <memory>
+
+class BikeViewer
+{
+public:
+    BikeViewer();
+    ~BikeViewer();
+
+    /// A choice's rider on its bike.
+    void Show(const RiderChoice& choice);
+    /// A rider that a player makes, on a bike of a livery (bikeLiveries).
+    void ShowOwn(const CustomRiderData& rider, int livery);
+
+    /// He stretches and rests. Two riders don't move in step: each begins somewhere in it.
+    void StartAnywhere();
+    void Update();
+
+    /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h).
+    void Draw(const Box2& area, float angle, float zoom);
+
+private:
+    struct State;
+    std::unique_ptr<State> state;
+};

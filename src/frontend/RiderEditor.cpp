@@ -1,0 +1,767 @@
+#include "frontend/RiderEditor.h"
+
+#include "core/Format.h"
+#include "core/Texts.h"
+#include "frontend/RiderSelect.h"
+#include "gamedata/Liveries.h"
+#include "gamedata/PlayerProfile.h"
+#include "input/PlayerInput.h"
+#include "render/Transforms.h"
+#include "sound/Sound.h"
+#include "ui/TextPages.h"
+#include "ui/UiTexts.h"
+#include "view/bikes/LogoLayers.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace look;
+
+constexpr TextId textHelmet = 1628;
+enum : TextId
+{
+    textYourRider = 1780,
+    textAccept,
+    textBike,
+    textLeathers,
+    textOwnLogo,
+    textLookNumber,
+    textName,
+    textNumber,
+    textCountry,
+    textDesign,
+    textColourNumber,
+    textRandomColours,
+    textLeathersToMatch,
+    textBikeToMatch,
+    textLogos,
+    textChestLogos,
+    textBackLogos,
+    textLayerNumber,
+    textShape,
+    textFirstShape, ///< in the order of LogoLayer::Kind
+    textColour = 1806,
+    textPosition,
+    textSize,
+    textTurn,
+    textSlant,
+    textMirrored,
+    textCopy,
+    textPaste
+};
+
+static std::string Text(TextId id)
+{
+    return LookupText(id);
+}
+static std::string Numbered(TextId id, int number)
+{
+    return FormatText("%(%d)s", number, LookupText(id));
+}
+static std::string Labelled(TextId id, const std::string& value)
+{
+    return Text(id) + ": " + value;
+}
+
+// Panels beside the rider, who stays in sight
+
+constexpr float panelRight = 0.44f;
+
+/// A window on the left that only shows while it is the one that listens.
+struct RiderEditor::Panel : Screen
+{
+    Panel(RiderEditor& editor, int onLayer, std::string title) : editor(editor), title(std::move(title))
+    {
+        layer = onLayer;
+        fadeIn = fadeOut = FadeSteps(8);
+    }
+
+    Box2 DrawWindow(std::vector<Hint> hints) const
+    {
+        const Box2 box{{margin, topBarBottom + 0.02f}, {panelRight, contentBottom - 0.02f}};
+        DrawPopupWindow(box, {.title = title, .hints = std::move(hints), .shade = false});
+        return {{box.min.x + 0.02f, box.min.y + popupBar + 0.015f},
+                {box.max.x - 0.02f, box.max.y - popupBar - 0.015f}};
+    }
+
+    RiderEditor& editor;
+    const std::string title;
+};
+
+/// A list. `changed` shows what the highlight is on; going back shows the first choice again.
+class RiderEditor::ListPanel : public Panel
+{
+public:
+    ListPanel(RiderEditor& editor, int layer, std::string title, int selection = 0)
+        : Panel(editor, layer, std::move(title)),
+          start(selection),
+          selection(selection),
+          cursor(float(selection))
+    {
+    }
+
+    void Update() override
+    {
+        rows = items();
+        selection = std::clamp(selection, 0, std::max(int(rows.size()) - 1, 0));
+        StepMenuCursor(selection, rows, cursor);
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
+        const int before = selection;
+        if (const int step = buttons & (ButtonUp | ButtonLeft)      ? -1
+                             : buttons & (ButtonDown | ButtonRight) ? 1
+                                                                    : 0)
+            Step(step);
+        if (selection != before)
+        {
+            PlaySound(Sample::MenuRow);
+            if (changed)
+                changed(selection);
+        }
+        if (more)
+            more(selection, buttons);
+        if (buttons & ButtonBack)
+        {
+            if (changed && selection != start)
+                changed(start);
+            if (left)
+                left();
+            GoBack(layer);
+        }
+        else if (buttons & ButtonSelect && size_t(selection) < rows.size())
+        {
+            if (rows[size_t(selection)].disabled)
+                PlaySound(Sample::Refused);
+            else if (chosen)
+                chosen(selection);
+            else
+                GoBack(layer);
+        }
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        if (!hasFocus || rows.empty())
+            return;
+        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        ListWidget list{.items = rows,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .halfWindow = rows.size() > 9 ? 4 : 0,
+                        .size = text,
+                        .growth = 0,
+                        .shortest = room.Width(),
+                        .longest = room.Width()};
+        LayoutListWidget(list);
+        list.at = {room.min.x, (room.min.y + room.max.y - list.height) / 2};
+        DrawListWidget(list);
+    }
+
+    std::function<std::vector<MenuItem>()> items;
+    std::function<void(int row)> changed, chosen;
+    std::function<void()> left;
+    std::function<void(int row, uint32_t buttons)> more;
+
+private:
+    /// Around the ends, past what can't be chosen.
+    void Step(int step)
+    {
+        const int count = int(rows.size());
+        for (int tries = 0, next = selection; tries < count; ++tries)
+        {
+            next = (next + step + count) % count;
+            if (rows[size_t(next)].disabled)
+                continue;
+            selection = next;
+            return;
+        }
+    }
+
+    std::vector<MenuItem> rows;
+    const int start;
+    int selection;
+    float cursor;
+};
+
+class RiderEditor::ColourPanel : public Panel
+{
+public:
+    ColourPanel(RiderEditor& editor, int layer, std::string title, const Colour& now,
+                std::function<void(Colour)> set)
+        : Panel(editor, layer, std::move(title)), set(std::move(set))
+    {
+        FindNearestPaletteColor(now, row, column);
+        start = PaletteColor(row, column);
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
+        const int oldRow = row, oldColumn = column;
+        column += (buttons & ButtonRight ? 1 : 0) - (buttons & ButtonLeft ? 1 : 0);
+        row += (buttons & ButtonDown ? 1 : 0) - (buttons & ButtonUp ? 1 : 0);
+        row = std::clamp(row, 0, PaletteRows - 1);
+        column = std::clamp(column, 0, PaletteColumns - 1);
+        if (row != oldRow || column != oldColumn)
+        {
+            PlaySound(Sample::MenuRow);
+            set(PaletteColor(row, column));
+        }
+        if (buttons & (ButtonSelect | ButtonBack))
+        {
+            set(buttons & ButtonBack ? start : PaletteColor(row, column));
+            GoBack(layer);
+        }
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        if (!hasFocus)
+            return;
+        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        const float cell = room.Width() / PaletteColumns;
+        DrawColorPalette({room.min.x, (room.min.y + room.max.y - cell * PaletteRows) / 2}, room.Width(), row,
+                         column);
+    }
+
+private:
+    std::function<void(Colour)> set;
+    int row = 0, column = 0;
+    Colour start;
+};
+
+/// One or two numbers of a layer, moved by the directions for as long as they are held.
+class RiderEditor::ValuePanel : public Panel
+{
+public:
+    struct Axis
+    {
+        std::function<int()> get;
+        std::function<void(int)> set;
+        int least = 0, most = 255;
+        bool wraps = false;
+        int up = 1; ///< what the upper direction does
+    };
+    ValuePanel(RiderEditor& editor, int layer, std::string title, std::vector<Axis> axes,
+               std::function<std::string()> readout)
+        : Panel(editor, layer, std::move(title)), axes(std::move(axes)), readout(std::move(readout))
+    {
+        for (const Axis& axis : this->axes)
+            start.push_back(axis.get());
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        const int across = StepOf(ButtonRight) - StepOf(ButtonLeft),
+                  upwards = StepOf(ButtonUp) - StepOf(ButtonDown);
+        if (axes.size() == 1)
+            Move(axes[0], across + upwards);
+        else
+        {
+            Move(axes[0], across);
+            Move(axes[1], upwards * axes[1].up);
+        }
+        if (buttons & ButtonBack)
+            for (size_t i = 0; i < axes.size(); ++i)
+                axes[i].set(start[i]);
+        if (buttons & (ButtonSelect | ButtonBack))
+            GoBack(layer);
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        if (!hasFocus)
+            return;
+        const Box2 room = DrawWindow({{'B', Text(textCancel)}, {'A', Text(textSelect)}});
+        Print(readout(), {(room.min.x + room.max.x) / 2, (room.min.y + room.max.y) / 2}, heading, paper,
+              Middle, room.Width());
+    }
+
+private:
+    /// 1 for a press, and 5 a step behind it when a direction is held.
+    static int StepOf(uint32_t button)
+    {
+        constexpr int longPress = 20;
+        const int bit = std::countr_zero(button);
+        int step = 0;
+        for (const Input& input : PlayerInputs)
+            step = std::max(step, input.pressed & button                     ? 1
+                                  : input.heldSteps[size_t(bit)] > longPress ? 5
+                                                                             : 0);
+        return step;
+    }
+    static void Move(const Axis& axis, int step)
+    {
+        if (step == 0)
+            return;
+        const int range = axis.most - axis.least + 1, value = axis.get() + step;
+        axis.set(axis.wraps ? axis.least + ((value - axis.least) % range + range) % range
+                            : std::clamp(value, axis.least, axis.most));
+    }
+
+    const std::vector<Axis> axes;
+    const std::function<std::string()> readout;
+    std::vector<int> start;
+};
+
+void RiderEditor::Open(std::shared_ptr<Screen> panel)
+{
+    GoToScreen(
+        std::move(panel), [](int) {}, GetScreenInputOwner(*this));
+}
+
+void RiderEditor::PickOne(int layer, std::string title, std::vector<std::string> choices, int chosen,
+                          std::function<void(int)> change, std::function<void(int)> accept)
+{
+    auto panel = std::make_shared<ListPanel>(*this, layer, std::move(title), chosen);
+    panel->items = [choices = std::move(choices)]
+    {
+        std::vector<MenuItem> rows;
+        for (const std::string& choice : choices)
+            rows.push_back({.text = choice});
+        return rows;
+    };
+    panel->changed = std::move(change);
+    if (accept)
+        panel->chosen = [accept = std::move(accept), layer](int row)
+        {
+            accept(row);
+            GoBack(layer);
+        };
+    Open(std::move(panel));
+}
+
+void RiderEditor::PickColour(int layer, std::string title, std::function<Colour()> get,
+                             std::function<void(Colour)> set)
+{
+    Open(std::make_shared<ColourPanel>(*this, layer, std::move(title), get(), std::move(set)));
+}
+
+// The page
+
+RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
+    : MenuScreen(LookupText(textYourRider), {}),
+      player(player),
+      livery(livery),
+      creating(creating),
+      numbers(player.record.career.identity),
+      record(player.record.career.rider),
+      looksBefore(player.record.appearances),
+      lookBefore(player.record.appearance)
+{
+    spin = {.angle = 1.53f,
+            .zoom = 0.1f,
+            .idleThreshold = 30,
+            .idleReset = -5400,
+            .rampSteps = 90,
+            .autoSpin = 0.002f};
+    viewer.ShowOwn(rider, livery);
+    viewer.StartAnywhere();
+    FillRows();
+}
+
+void RiderEditor::Store()
+{
+    player.record.career.identity = numbers;
+    player.record.career.rider = record;
+}
+
+void RiderEditor::FillRows()
+{
+    items.clear();
+    actions.clear();
+    const auto add = [&](std::string label, std::function<void()> action)
+    {
+        items.push_back({.text = std::move(label)});
+        actions.push_back(std::move(action));
+    };
+    if (creating)
+        add(Text(textAccept), {});
+    const auto helmets = Helmets();
+    const size_t helmet = Look().helmet;
+    add(Labelled(textHelmet, helmet < helmets.size() ? helmets[helmet]->name.Text() : ""),
+        [this] { ChooseHelmet(); });
+    add(Text(textBike), [this] { EditPaint(true); });
+    add(Text(textLeathers), [this] { EditPaint(false); });
+    add(Text(textOwnLogo), [this] { EditLogos(4, Text(textOwnLogo), Look().riderEmblem); });
+    add(Numbered(textLookNumber, player.record.appearance + 1), [this] { ChooseLook(); });
+    add(Labelled(textName, rider.GetTeamName()), [this] { EnterName(); });
+    add(Labelled(textNumber, FormatText("%02d", rider.GetNumber())), [this] { ChooseNumber(); });
+    add(Labelled(textCountry, CountryName(int(rider.GetCountry()))), [this] { ChooseCountry(); });
+}
+
+void RiderEditor::Enter()
+{
+    viewer.StartAnywhere();
+}
+
+void RiderEditor::Update()
+{
+    FillRows();
+    MenuScreen::Update();
+    viewer.Update();
+    spin.fadingIn = !shownBank.empty();
+    UpdateViewerSpin(spin);
+}
+
+int RiderEditor::HandleInput(uint32_t buttons)
+{
+    ApplyViewerStickInput(spin, GetScreenInputOwner(*this), true);
+    const int result = MenuScreen::HandleInput(buttons);
+    if (result == Back && creating)
+    {
+        player.record.appearances = looksBefore;
+        player.record.appearance = lookBefore;
+    }
+    if (result < 0 || size_t(result) >= actions.size())
+        return result;
+    if (!actions[size_t(result)])
+        return 0; // accepted
+    actions[size_t(result)]();
+    return Nothing;
+}
+
+/// The bank of logos that is being edited, on a sheet.
+void RiderEditor::DrawLogos(float strength)
+{
+    constexpr float size = 0.28f;
+    const Point2 at{1 - margin - size, topBarBottom + 0.03f};
+    DrawPanel({at, {at.x + size, at.y + size}}, 0.8f * strength);
+    End2D();
+    const KeepCamera keep;
+    // The canvas is a square of 1; it fills the sheet.
+    SetOrthographicProjection(-at.x / size, (1 - at.x) / size, -at.y / size, (ScreenBottom - at.y) / size, -1,
+                              1, true);
+    LogoSide side;
+    side.place.translation = {0.5f, 0.5f, 0};
+    side.emblem = Look().riderEmblem;
+    DrawLogoLayers(shownBank, side, logoPictures);
+    End2D();
+}
+
+void RiderEditor::DrawContent(bool hasFocus)
+{
+    viewer.ShowOwn(rider, livery);
+    viewer.Draw({{panelRight, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}}, spin.angle,
+                spin.zoom);
+    if (!shownBank.empty() && spin.fade > 0.05f)
+        DrawLogos(std::sqrt(spin.fade));
+    else
+        DrawRiderBanner(rider, panelRight + 0.05f, 1 - margin);
+    if (hasFocus)
+        DrawItemsTo(panelRight);
+}
+
+// What the rows do
+
+void RiderEditor::ChooseHelmet()
+{
+    std::vector<std::string> names;
+    for (const HelmetData* const helmet : Helmets())
+        names.push_back(helmet->name.Text());
+    PickOne(4, Text(textHelmet), std::move(names), int(Look().helmet),
+            [this](int row) { Look().helmet = uint32_t(row); });
+}
+
+void RiderEditor::ChooseNumber()
+{
+    std::vector<int> free;
+    std::vector<std::string> names;
+    for (int number = 1; number < 100; ++number)
+        if (!IsRaceNumberUsed(number))
+        {
+            free.push_back(number);
+            names.push_back(FormatText("%02d", number));
+        }
+    const int before = rider.GetNumber();
+    const auto found = std::find(free.begin(), free.end(), before);
+    const int start = found == free.end() ? 0 : int(found - free.begin());
+    PickOne(
+        4, Text(textNumber), std::move(names), start,
+        [this, free, start, before](int row) { rider.SetNumber(row == start ? before : free[size_t(row)]); },
+        [this, free](int row) { rider.SetNumber(free[size_t(row)]); });
+}
+
+void RiderEditor::ChooseCountry()
+{
+    std::vector<std::string> names;
+    for (int country = 0; country < countryCount; ++country)
+        names.push_back(CountryName(country));
+    PickOne(4, Text(textCountry), std::move(names), int(rider.GetCountry()), {},
+            [this](int row) { rider.SetCountry(Country(row)); });
+}
+
+/// What is worn now stays in its place; the other look comes out of its own.
+void RiderEditor::SwitchLook(int number)
+{
+    ProfileRecord& profile = player.record;
+    if (number == profile.appearance)
+        return;
+    profile.appearances[size_t(profile.appearance)] = Look();
+    Look() = profile.appearances[size_t(number)];
+    profile.appearance = number;
+}
+
+void RiderEditor::ChooseLook()
+{
+    std::vector<std::string> names;
+    for (size_t i = 0; i < player.record.appearances.size(); ++i)
+        names.push_back(Numbered(textLookNumber, int(i) + 1));
+    PickOne(4, Text(textYourRider), std::move(names), player.record.appearance,
+            [this](int row) { SwitchLook(row); });
+}
+
+void RiderEditor::EnterName()
+{
+    AskForText(
+        {.title = Text(textName), .text = rider.GetTeamName(), .maxLength = 119, .maxWidth = 0.34f},
+        [this](const std::string& name) { rider.SetTeamName(name); }, GetScreenInputOwner(*this));
+}
+
+// Paint
+
+static std::vector<std::string> DesignNames(bool ofBike)
+{
+    std::vector<std::string> names;
+    if (ofBike)
+        for (int i = 1; i <= 9; ++i)
+            names.push_back(Text(textDesign) + " " + std::to_string(i));
+    else
+        for (const RiderLiveryData* const style : RiderLiveries())
+            names.push_back(style->name.Text());
+    return names;
+}
+
+void RiderEditor::EditPaint(bool ofBike)
+{
+    const auto colours = [this, ofBike]() -> std::array<Colour, 3>&
+    { return ofBike ? Look().bikeColours : Look().riderColours; };
+    const auto design = [this, ofBike]() -> uint32_t&
+    { return ofBike ? Look().bikeStyle : Look().riderStyle; };
+    auto panel = std::make_shared<ListPanel>(*this, 4, Text(ofBike ? textBike : textLeathers));
+
+    // Logos first: one bank on the bike, two on the leathers.
+    const int banks = ofBike ? 1 : 2;
+    panel->items = [this, ofBike, design]
+    {
+        const auto styles = RiderLiveries();
+        const size_t style = Look().riderStyle;
+        const bool takesColours = style < styles.size() && styles[style]->customizable;
+        std::vector<MenuItem> rows;
+        if (ofBike)
+            rows.push_back({.text = Text(textLogos)});
+        else
+            rows.insert(rows.end(), {{.text = Text(textChestLogos)}, {.text = Text(textBackLogos)}});
+        const std::vector<std::string> names = DesignNames(ofBike);
+        rows.push_back({.text = design() < names.size() ? names[design()] : Text(textDesign)});
+        for (int i = 1; i <= 3; ++i)
+            rows.push_back({.text = Numbered(textColourNumber, i), .disabled = !ofBike && !takesColours});
+        rows.push_back({.text = Text(textRandomColours), .disabled = !ofBike && !takesColours});
+        rows.push_back(
+            {.text = Text(ofBike ? textLeathersToMatch : textBikeToMatch), .disabled = !takesColours});
+        return rows;
+    };
+    panel->chosen = [=, this](int row)
+    {
+        if (row < banks)
+            return EditLogos(5,
+                             Text(ofBike     ? textLogos
+                                  : row == 0 ? textChestLogos
+                                             : textBackLogos),
+                             ofBike     ? Look().bikeLogos
+                             : row == 0 ? Look().riderFrontLogos
+                                        : Look().riderBackLogos);
+        const int what = row - banks; // design, three colours, random, copy
+        if (what == 0)
+            return PickOne(5, Text(textDesign), DesignNames(ofBike), int(design()),
+                           [=](int style) { design() = uint32_t(style); });
+        if (what <= 3)
+            return PickColour(
+                5, Numbered(textColourNumber, what), [=] { return colours()[size_t(what) - 1]; },
+                [=](Colour colour) { colours()[size_t(what) - 1] = colour; });
+        PlaySound(Sample::MenuRow);
+        if (what == 4)
+            for (Colour& colour : colours())
+                colour = PickRandomPaletteColor();
+        else
+            (ofBike ? Look().riderColours : Look().bikeColours) = colours();
+    };
+    Open(std::move(panel));
+}
+
+// Logos
+
+static LogoLayer copiedLayer;
+
+static uint8_t KindOf(const LogoLayer& layer)
+{
+    return layer.kind & LogoLayer::KindMask;
+}
+static void SetKind(LogoLayer& layer, int kind)
+{
+    layer.kind = uint8_t((layer.kind & ~LogoLayer::KindMask) | kind);
+}
+static std::string KindName(int kind)
+{
+    return kind == LogoLayer::Emblem ? Text(textOwnLogo) : Text(textFirstShape + TextId(kind));
+}
+
+void RiderEditor::EditLogos(int layer, std::string title, std::span<LogoLayer> bank)
+{
+    shownBank = bank;
+    const bool isEmblem = bank.data() == Look().riderEmblem.data();
+    auto panel = std::make_shared<ListPanel>(*this, layer, std::move(title));
+    panel->items = [bank]
+    {
+        std::vector<MenuItem> rows;
+        for (size_t i = 0; i < bank.size(); ++i)
+            rows.push_back(
+                {.text = std::to_string(i + 1) + "  " + KindName(std::min<int>(KindOf(bank[i]), 7))});
+        return rows;
+    };
+    panel->chosen = [=, this](int row) { EditLayer(layer + 1, row, bank); };
+    panel->left = [this] { shownBank = {}; };
+    panel->more = [=](int row, uint32_t buttons)
+    {
+        if (buttons & ButtonCopy)
+            copiedLayer = bank[size_t(row)];
+        if (!(buttons & ButtonPaste))
+            return;
+        bank[size_t(row)] = copiedLayer;
+        if (isEmblem && KindOf(copiedLayer) == LogoLayer::Emblem)
+            SetKind(bank[size_t(row)], LogoLayer::Empty); // it can't hold itself
+    };
+    Open(std::move(panel));
+}
+
+enum LayerProperty
+{
+    LayerKind,
+    LayerColour,
+    LayerPosition,
+    LayerSize,
+    LayerTurn,
+    LayerSlant,
+    LayerMirror,
+    LayerContent
+};
+
+void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
+{
+    LogoLayer& logo = bank[size_t(number)];
+    const bool isEmblem = bank.data() == Look().riderEmblem.data();
+    auto panel = std::make_shared<ListPanel>(*this, layer, Numbered(textLayerNumber, number + 1));
+    panel->items = [&logo]
+    {
+        const int kind = std::min<int>(KindOf(logo), 7);
+        const bool isEmpty = kind == LogoLayer::Empty;
+        const auto logos = PixelLogos();
+        std::vector<MenuItem> rows = {{.text = Labelled(textShape, KindName(kind))}};
+        for (const TextId id : {textColour, textPosition, textSize, textTurn, textSlant, textMirrored})
+            rows.push_back({.text = Text(id), .disabled = isEmpty});
+        if (kind == LogoLayer::Text)
+            rows.push_back({.text = Labelled(textFirstShape + 1, logo.GetText())});
+        else if (kind == LogoLayer::Picture)
+            rows.push_back(
+                {.text = Labelled(textFirstShape + 6,
+                                  logo.picture < logos.size() ? logos[logo.picture]->name.Text() : "")});
+        return rows;
+    };
+    panel->chosen = [=, this, &logo](int row)
+    {
+        switch (row)
+        {
+        case LayerKind:
+        {
+            std::vector<std::string> names;
+            for (int kind = 0; kind <= (isEmblem ? LogoLayer::Picture : LogoLayer::Emblem); ++kind)
+                names.push_back(KindName(kind));
+            return PickOne(layer + 1, Text(textShape), std::move(names), KindOf(logo),
+                           [&logo](int kind) { SetKind(logo, kind); });
+        }
+        case LayerColour:
+            return PickColour(
+                layer + 1, Text(textColour),
+                [&logo] {
+                    return Colour{logo.red, logo.green, logo.blue};
+                },
+                [&logo](Colour c) { logo.red = c.red, logo.green = c.green, logo.blue = c.blue; });
+        case LayerMirror:
+        {
+            const uint8_t before = logo.kind & ~LogoLayer::KindMask;
+            std::vector<std::string> names = {"-", "<  >", "^  v", "<  >  ^  v"};
+            return PickOne(
+                layer + 1, Text(textMirrored), std::move(names),
+                (before & LogoLayer::MirrorLeftRight ? 1 : 0) + (before & LogoLayer::MirrorUpDown ? 2 : 0),
+                [&logo](int choice)
+                {
+                    logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
+                                        (choice & 2 ? LogoLayer::MirrorUpDown : 0));
+                });
+        }
+        case LayerContent:
+            if (KindOf(logo) == LogoLayer::Text)
+                return AskForText(
+                    {.title = Text(textFirstShape + 1), .text = logo.GetText(), .maxLength = 8},
+                    [&logo](const std::string& entered) { logo.SetText(entered); },
+                    GetScreenInputOwner(*this));
+            else
+            {
+                std::vector<std::string> names;
+                for (const PixelLogoData* const picture : PixelLogos())
+                    names.push_back(picture->name.Text());
+                return PickOne(layer + 1, Text(textFirstShape + 6), std::move(names), logo.picture,
+                               [&logo](int picture) { logo.picture = uint8_t(picture); });
+            }
+        default:
+            return EditValues(layer + 1, Text(textColour + TextId(row) - LayerColour), logo, row);
+        }
+    };
+    Open(std::move(panel));
+}
+
+template <class T>
+static std::function<int()> Getting(T& value)
+{
+    return [&value] { return int(value); };
+}
+template <class T>
+static std::function<void(int)> Setting(T& value)
+{
+    return [&value](int next) { value = T(next); };
+}
+
+void RiderEditor::EditValues(int layer, std::string title, LogoLayer& logo, int property)
+{
+    std::vector<ValuePanel::Axis> axes;
+    std::function<std::string()> readout;
+    const auto pair = [&](auto& first, auto& second, int least, int most, int up)
+    {
+        axes = {{Getting(first), Setting(first), least, most},
+                {Getting(second), Setting(second), least, most}};
+        axes[1].up = up;
+        readout = [&first, &second, most, up]
+        {
+            const auto share = [most](int value) { return float(value) / float(most); };
+            return FormatText("%.3f / %.3f", share(first), share(second) * float(up));
+        };
+    };
+    if (property == LayerPosition)
+        pair(logo.x, logo.y, -127, 127, -1);
+    else if (property == LayerSize)
+        pair(logo.width, logo.height, 9, 255, 1);
+    else if (property == LayerSlant)
+        pair(logo.shearX, logo.shearY, -127, 127, -1);
+    else
+    {
+        axes = {{Getting(logo.rotation), Setting(logo.rotation), 0, 255, true}};
+        readout = [&logo] { return FormatText("%.0f", float(logo.rotation) * 1.40625f); };
+    }
+    Open(std::make_shared<ValuePanel>(*this, layer, std::move(title), std::move(axes), std::move(readout)));
+}

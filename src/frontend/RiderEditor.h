@@ -1,0 +1,78 @@
+#pragma once
+// The editor in which players make their rider: name, number, country, helmet, the paint of bike and leathers, and logos.
+//
+//     auto editor = std::make_shared<RiderEditor>(player, livery, false);
+//     GoToScreen(editor, [=](int) { editor->Store(); GoBack(); });
+//
+// Everything changes at once in a copy, so that the rider beside the menu shows it; going back in a chooser restores what was
+// there. The profile changes with Store(), except for its list of saved looks.
+
+#include "frontend/BikeViewer.h"
+#include "ui/MenuScreen.h"
+#include "ui/ViewerSpin.h"
+#include "view/bikes/LogoPictures.h"
+
+#include <span>
+
+class PlayerProfile;
+
+class RiderEditor : public MenuScreen
+{
+public:
+    /// `livery`: of the bike that he sits on, -1 for any. With `creating` the first row accepts the new rider, result 0.
+    RiderEditor(PlayerProfile& player, int livery, bool creating);
+
+    /// The profile's rider becomes this one.
+    void Store();
+
+    void Enter() override;
+    void Update() override;
+    int HandleInput(uint32_t buttons) override;
+
+protected:
+    void DrawContent(bool hasFocus) override;
+
+private:
+    struct Panel;
+    class ListPanel;
+    class ColourPanel;
+    class ValuePanel;
+
+    RiderAppearance& Look() { return record.appearance; }
+    void FillRows();
+    void Open(std::shared_ptr<Screen> panel);
+    void PickOne(int layer, std::string title, std::vector<std::string> choices, int chosen,
+                 std::function<void(int)> change, std::function<void(int)> accept = {});
+    void PickColour(int layer, std::string title, std::function<Colour()> get,
+                    std::function<void(Colour)> set);
+
+    void ChooseHelmet();
+    void ChooseNumber();
+    void ChooseCountry();
+    void ChooseLook();
+    void SwitchLook(int number);
+    void EnterName();
+    void EditPaint(bool ofBike);
+    void EditLogos(int layer, std::string title, std::span<LogoLayer> bank);
+    void EditLayer(int layer, int number, std::span<LogoLayer> bank);
+    void EditValues(int layer, std::string title, LogoLayer& logo, int property);
+    void DrawLogos(float strength);
+
+    PlayerProfile& player;
+    const int livery;
+    const bool creating;
+    RiderSaveData numbers;
+    CustomRiderRecord record;
+    CustomRiderData rider{numbers, record};
+
+    // To undo the switching of looks when nobody is made
+
+    const std::array<RiderAppearance, 16> looksBefore;
+    const int lookBefore;
+
+    BikeViewer viewer;
+    ViewerSpin spin;
+    std::span<const LogoLayer> shownBank; ///< that the logo editor works on
+    LogoPictures logoPictures;
+    std::vector<std::function<void()>> actions; ///< of the rows
+};

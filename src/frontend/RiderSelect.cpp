@@ -1,0 +1,212 @@
+#include "frontend/RiderSelect.h"
+
+#include "core/Format.h"
+#include "core/Texts.h"
+#include "files/Channels.h"
+#include "gamedata/PlayerProfile.h"
+#include "gamedata/UnlockableGoals.h"
+#include "gamedata/Unlockables.h"
+#include "input/Input.h"
+#include "sound/Sound.h"
+#include "ui/UiTexts.h"
+
+#include <algorithm>
+#include <numbers>
+
+using namespace look;
+
+constexpr TextId textPlayerChoose = 825, textChoose = 828;
+constexpr TextId ratingTexts[] = {1736, 1737, 1738, 1739}; ///< cornering, braking, top speed, acceleration
+
+constexpr float panelRight = 0.44f;
+
+static std::unique_ptr<Texture> LoadPicture(const std::string& name)
+{
+    const std::string path = "frontend/" + name + ".tex";
+    if (!AnyFileMatches("data|" + path))
+        return nullptr;
+    Loader loader(path);
+    return std::make_unique<Texture>(loader, false);
+}
+
+std::unique_ptr<Texture> LoadFlag(Country country)
+{
+    const int number = int(country);
+    return number >= 0 && number < countryCount ? LoadPicture(std::string("flag_") + countryCodes[number])
+                                                : nullptr;
+}
+
+RiderSelectScreen::RiderSelectScreen(PlayerProfile& player, int championship, uint32_t flags)
+    : player(player),
+      championship(championship),
+      choices(ListSelectableRiders(player.ChoiceSource(), championship, flags))
+{
+    kind = PausesRace;
+    title = ActivePlayers().size() < 2 ? std::string(LookupText(textChoose))
+                                       : FormatText("%(%d)s", player.pad + 1, LookupText(textPlayerChoose));
+    const int last = player.FindSelectedLivery(championship, choices, true);
+    selection = std::clamp(last, 0, std::max(int(choices.size()) - 1, 0));
+}
+
+const RiderChoice* RiderSelectScreen::Selected() const
+{
+    return size_t(selection) < choices.size() ? &choices[size_t(selection)] : nullptr;
+}
+
+/// Neighbours face slightly different ways.
+void RiderSelectScreen::ShowRider()
+{
+    const RiderChoice* const choice = Selected();
+    if (!choice)
+        return;
+    const float turn = std::numbers::pi_v<float> / float(choices.size()) * float(selection);
+    spin = {.angle = 1.53f + turn,
+            .zoom = 0.1f,
+            .idleThreshold = 30,
+            .idleReset = -5400,
+            .rampSteps = 90,
+            .autoSpin = 0.008f};
+    viewer.Show(*choice);
+    viewer.StartAnywhere();
+    const auto* const known = dynamic_cast<const BuiltInRiderData*>(choice->rider);
+    face = known ? LoadPicture("portrait_" + std::string(known->riderTexture)) : nullptr;
+    flag = LoadFlag(choice->rider->GetCountry());
+}
+
+void RiderSelectScreen::Enter()
+{
+    ShowRider();
+}
+
+void RiderSelectScreen::Update()
+{
+    viewer.Update();
+    UpdateViewerSpin(spin);
+}
+
+int RiderSelectScreen::HandleInput(uint32_t buttons)
+{
+    const int step = buttons & ButtonLeft ? -1 : buttons & ButtonRight ? 1 : 0;
+    const int next = std::clamp(selection + step, 0, std::max(int(choices.size()) - 1, 0));
+    if (next != selection)
+    {
+        selection = next;
+        PlaySound(Sample::MenuChoice);
+        ShowRider();
+    }
+    const RiderChoice* const choice = Selected();
+    if (buttons & ButtonSelect && choice)
+    {
+        if (choice->flags & RiderChoice::Locked)
+            PlaySound(Sample::Refused);
+        else
+        {
+            player.SelectBike(*choice);
+            return selection;
+        }
+    }
+    if (buttons & ButtonBack)
+        return Back;
+    ApplyViewerStickInput(spin, GetScreenInputOwner(*this), true);
+    return Nothing;
+}
+
+std::vector<Hint> RiderSelectScreen::Hints() const
+{
+    std::vector<Hint> hints = {{'l', LookupText(textChange)}, {'B', LookupText(textBack)}};
+    if (const RiderChoice* const choice = Selected(); choice && !(choice->flags & RiderChoice::Locked))
+        hints.push_back({'A', LookupText(textSelect)});
+    return hints;
+}
+
+void DrawRiderBanner(const RiderData& rider, float left, float right)
+{
+    const float top = topBarBottom + 0.012f;
+    Print(rider.GetName(), {right, top + 0.022f}, heading, paper, Right, right - left, true);
+    Print(rider.GetTeamName(), {right, top + 0.052f}, label, quiet, Right, right - left, true);
+}
+
+/// What must be done to earn a rider; empty when nobody knows.
+static std::string DescribeLock(const RiderChoice& choice)
+{
+    const bool isOwn = choice.rider->IsCustom();
+    const int number = isOwn ? choice.livery : choice.rider->GetRiderKey();
+    for (const UnlockableGoalData& goal : unlockableGoals)
+        if (goal.reward == (isOwn ? UnlockableGoalData::Livery : UnlockableGoalData::Rider) &&
+            goal.rewardParameter == number)
+            return goal.Describe(true);
+    return {};
+}
+
+static void DrawRating(const Point2& at, float width, const char* name, int percent)
+{
+    constexpr float labelWidth = 0.15f, height = 0.008f;
+    Print(name, at, label, quiet, Left, labelWidth - 0.01f);
+    const float left = at.x + labelWidth, length = width - labelWidth;
+    const float share = float(std::clamp(percent, 0, 100)) / 100;
+    DrawBar({{left, at.y - height / 2}, {left + length, at.y + height / 2}}, Faded(steel, 0.3f));
+    DrawBar({{left, at.y - height / 2}, {left + length * share, at.y + height / 2}}, red);
+}
+
+Experience RiderSelectScreen::RatingsOf(const RiderChoice& choice) const
+{
+    if (const auto* const known = dynamic_cast<const BuiltInRiderData*>(choice.rider))
+        return known->save.experience;
+    const Experience& own = player.record.career.identity.experience;
+    return choice.garageEntry ? ApplyUpgradesToRatings(*choice.garageEntry, own) : own;
+}
+
+void RiderSelectScreen::DrawDetails(const RiderChoice& choice) const
+{
+    const float left = margin, top = topBarBottom + 0.02f, inner = left + 0.02f;
+    const Box2 panel{{left, top}, {panelRight, contentBottom - 0.02f}};
+    DrawPanel(panel);
+
+    const float pictureTop = top + 0.02f, pictureSize = 0.12f;
+    if (face)
+        DrawSpriteFull(face.get(), {{inner, pictureTop}, {inner + pictureSize, pictureTop + pictureSize}});
+    else if (flag)
+        DrawSpriteFull(flag.get(),
+                       {{inner, pictureTop + 0.02f}, {inner + pictureSize, pictureTop + 0.02f + 0.08f}});
+    const float side = inner + pictureSize + 0.025f;
+    DrawNumber(std::to_string(choice.rider->GetNumber()), {side, pictureTop + 0.005f}, 0.06f, paper);
+    if (face && flag)
+        DrawSpriteFull(flag.get(), {{side, pictureTop + 0.085f}, {side + 0.042f, pictureTop + 0.113f}});
+    Print(CountryName(int(choice.rider->GetCountry())), {side + (face ? 0.052f : 0), pictureTop + 0.1f},
+          label, quiet, Left, panelRight - side - 0.07f);
+
+    const float room = panelRight - inner - 0.02f;
+    float y = pictureTop + pictureSize + 0.035f;
+    Print(choice.rider->GetName(), {inner, y}, text, paper, Left, room);
+    Print(choice.rider->GetTeamName(), {inner, y += 0.028f}, label, quiet, Left, room);
+    if (choice.bikeModel)
+        Print(std::string(choice.bikeModel->manufacturer) + " " + std::string(choice.bikeModel->model),
+              {inner, y += 0.028f}, label, paper, Left, room);
+    y += 0.045f;
+    if (choice.flags & RiderChoice::Locked)
+    {
+        const std::string lock = DescribeLock(choice);
+        const TextStyle style(label, redLit);
+        PrintText(lock.c_str(), style, {{inner, y - 0.015f}, {inner + room, panel.max.y}}, AlignTop);
+        return;
+    }
+    const Experience rated = RatingsOf(choice);
+    const int values[] = {rated.cornering, rated.braking, rated.topSpeed, rated.acceleration};
+    for (int i = 0; i < 4; ++i, y += 0.03f)
+        DrawRating({inner, y}, room, LookupText(ratingTexts[i]), values[i]);
+}
+
+void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
+{
+    const RiderChoice* const choice = Selected();
+    if (!choice)
+        return;
+    const Box2 stage{{panelRight + 0.01f, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}};
+    viewer.Draw(stage, spin.angle, spin.zoom);
+    DrawDetails(*choice);
+    const float middle = (stage.min.y + stage.max.y) / 2;
+    if (selection > 0)
+        Print("<", {stage.min.x + 0.015f, middle}, heading, paper, Middle);
+    if (selection + 1 < int(choices.size()))
+        Print(">", {1 - margin, middle}, heading, paper, Middle);
+}
