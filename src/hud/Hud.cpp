@@ -102,17 +102,23 @@ static void ReadSector(WatchedBike& w)
     {
         const size_t sectors = race->track.sectors.size() + 1, sector = size_t(times.lastSector) % sectors;
         const uint32_t best = w.bestSectors[std::min(sector, w.bestSectors.size() - 1)];
-        if (times.lastSector >= 0 && best != LapTimes::none && times.sectorTime != LapTimes::none)
+        const bool hasTime = times.lastSector >= 0 && times.sectorTime != LapTimes::none;
+        const bool hasGap = hasTime && best != LapTimes::none;
+        if (hasGap)
         {
             w.readings.sectorGap = int(times.sectorTime) - int(best);
             w.gapUntil = race->ticks + shownFor;
-            if (w.bike->IsHere())
-                PlaySound(w.readings.sectorGap < 0 ? Sample::BetterLap : Sample::WorseLap, 0.5f);
         }
+        if (hasTime && w.bike->IsHere())
+            PlaySound(!hasGap                    ? Sample::Lap
+                      : w.readings.sectorGap < 0 ? Sample::BetterLap
+                                                 : Sample::WorseLap,
+                      0.5f);
         w.lastSector = times.lastSector;
     }
     w.bestSectors = times.bestSectors;
-    w.readings.showSectorGap = race->ticks < w.gapUntil;
+    w.readings.showSectorGap =
+        race->ticks < w.gapUntil && raceSettings.messages.split != OverlayMessageOption::Never;
 }
 
 static void ReadPlace(WatchedBike& w)

@@ -95,7 +95,7 @@ void ShowRaceStartScreen(bool /*restarting*/)
     const bool isQualifying = raceSettings.mode == GameMode::ExtremeQualify;
     const auto begin = [](int) { AdvanceStart(*race); };
     if (race->start.step == StartStep::Grid && raceSettings.mode != GameMode::Demo)
-        GoToScreen(std::make_shared<GridPage>(), begin);
+        raceSettings.disableGridOverlay ? begin(0) : GoToScreen(std::make_shared<GridPage>(), begin);
     else if (race->start.step == StartStep::None && isQualifying)
         GoToScreen(MakeQualifyingPage({{LookupText(textGoOn)}}),
                    [](int)

@@ -1,0 +1,67 @@
+// What riders read stays in their own views, in every language and on every screen.
+
+#include "ui/UiPictureTest.h"
+
+#include "core/Format.h"
+#include "core/Language.h"
+#include "core/SettingsLines.h"
+#include "files/DataFiles.h"
+#include "hud/HudTexts.h"
+#include "hud/RaceDisplay.h"
+
+class RaceDisplayTest : public UiPictureTest
+{
+protected:
+    RaceDisplayTest() { look::LoadPictures(); }
+    ~RaceDisplayTest() override
+    {
+        ExecuteConfigLine("language = 9");
+        LoadMessageFile("", 0);
+    }
+
+    static bool LiesIn(const Box2& ink, const Box2& view)
+    {
+        constexpr float edge = 0.002f; // a view ends within a pixel
+        return ink.min.x >= view.min.x - edge && ink.max.x <= view.max.x + edge &&
+               ink.min.y >= view.min.y - edge && ink.max.y <= view.max.y + edge;
+    }
+};
+
+TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
+{
+    const RaceReadings most{.place = 20,
+                            .riders = 20,
+                            .lap = 50,
+                            .laps = 50,
+                            .lapTime = 60 * 600 - 1,
+                            .bestLap = 60 * 600 - 1,
+                            .gear = 6,
+                            .speed = 388,
+                            .revs = 1,
+                            .points = 12345,
+                            .ahead = {"Francescantonio", 60 * 99},
+                            .behind = {"van der Velde", 60 * 99},
+                            .sectorGap = 60 * 59,
+                            .showSectorGap = true};
+    for (const bool wide : {false, true})
+    {
+        SetScreen(wide ? 854 : 640, 480, wide);
+        for (const Language& language : AllLanguages())
+        {
+            ExecuteConfigLine(FormatText("language = %d", language.id).c_str());
+            LoadMessageFile("", 0);
+            const std::string fall =
+                FormatText("%(%s)s", "Benedetta di Francescantonio", LookupText(textIsDown));
+            for (int count = 1; count <= 4; ++count)
+                for (const View& view : SplitScreen(count, wide))
+                {
+                    DrawUi([&] { DrawReadings(view, most); });
+                    EXPECT_TRUE(LiesIn(Ink(), view.box)) << language.name << ", " << count << " views";
+                    EXPECT_GT(Ink().Width(), view.box.Width() * (count > 2 ? 0.3f : 0.8f));
+                    DrawUi([&] { DrawMessage(view, {look::SignWarning, fall, LookupText(textFastestLap)}); });
+                    EXPECT_TRUE(LiesIn(Ink(), view.box))
+                        << language.name << ", a message in " << count << " views";
+                }
+        }
+    }
+}
