@@ -13,6 +13,7 @@
 //     players COUNT             before the race: so many share the screen
 //     ride                      from now on computer riders have the players' controls
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
+//     set KEY VALUE             one of the game's settings, at this moment
 //     type TEXT
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
@@ -25,6 +26,7 @@
 #include "app/StartUp.h"
 #include "common/SavePicture.h"
 #include "core/GameState.h"
+#include "core/SettingsLines.h"
 #include "files/Channels.h"
 #include "gamedata/BikeGameData.h"
 #include "film/Recorder.h"
@@ -180,6 +182,11 @@ static void Play(std::istream& script)
             drawEvery = std::max(number(), 1);
         else if (word == "ride")
             ridesForPlayer = true;
+        else if (word == "set")
+        {
+            const std::string key = text();
+            ExecuteConfigLine((key + "=" + text()).c_str());
+        }
         else if (word == "type")
             Type(text());
         else if (word == "picture")

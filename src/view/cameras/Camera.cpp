@@ -134,12 +134,17 @@ void Camera::Update(bool still)
         target = std::exchange(pendingTarget, nullptr);
         cameraSettings.automatic.bike.SetAllowed(false);
     }
-    if (target && mode != CameraGrid && RunDirector() && AutoswitchTarget())
+    // Another bike is shown only with another shot, so that one cut does for both.
+    const int nodeBefore = mode == CameraTolm ? tolmNode : trackNode;
+    if (target && mode != CameraGrid &&
+        (RunDirector() || (IsBesideTrack() && nodeBefore != (mode == CameraTolm ? tolmNode : trackNode))) &&
+        AutoswitchTarget())
     {
         PickTrackNode();
         PickTolmNode();
     }
-    cut |= mode != modeBefore || target != targetBefore;
+    const bool jumped = target && std::exchange(jumpsSeen, target->jumps) != target->jumps;
+    cut |= mode != modeBefore || target != targetBefore || jumped;
     blurFloor = std::max(0, blurFloor - 24);
 
     const bool movesAnyway = debug.isFree || mode == CameraOrvel || mode == CameraFree || mode == CameraOrbit;

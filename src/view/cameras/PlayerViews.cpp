@@ -1,5 +1,6 @@
 #include "view/cameras/PlayerViews.h"
 
+#include "core/Cheats.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
@@ -8,14 +9,25 @@
 #include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 /// Since the start the players have their own views.
 static bool areRestored = false;
+static int64_t lastClock = 0;
+
+/// What the first view showed before the replay.
+struct ViewBeforeReplay
+{
+    RaceBike* target = nullptr;
+    int mode = CameraChase;
+};
+static std::optional<ViewBeforeReplay> before;
 
 void ResetViews()
 {
     areRestored = false;
+    before.reset();
     ResetCamerasToStart();
 }
 
@@ -92,9 +104,50 @@ static void FollowPlayer(Camera& camera)
     }
 }
 
+/// A replay begins as television shows it, and goes from rider to rider until somebody chooses one.
+static void FollowReplay(Camera& camera)
+{
+    const bool plays = GetGameStateFlags() & ShowingReplay;
+    if (plays == before.has_value())
+        return;
+    auto& automatic = cameraSettings.automatic;
+    if (automatic.filter)
+        ResetRenderEffectCheats();
+    for (BoolTweakVariable* const which : {&automatic.camera, &automatic.bike, &automatic.filter})
+        which->SetAllowed(false);
+    if (plays)
+    {
+        before = {camera.target, camera.keptMode >= 0 ? camera.keptMode : camera.mode};
+        const auto isPlayers = [](const auto& bike) { return bike->data.LocalPlayer() >= 0; };
+        if (const auto own = std::ranges::find_if(race->bikes, isPlayers); own != race->bikes.end())
+            camera.target = own->get();
+        camera.SetMode(CameraTolm);
+        automatic.bike.SetAllowed(true);
+    }
+    else
+    {
+        camera.target = before->target;
+        camera.SetMode(before->mode);
+        before.reset();
+    }
+    camera.keptMode = camera.requestedMode = -1;
+}
+
+/// A replay that is wound on or back is elsewhere at once.
+static void CutWhenTimeJumps()
+{
+    const int64_t way = int64_t(race->clock) - lastClock;
+    if (way < 0 || way > 1)
+        CutAllCameras();
+    lastClock = race->clock;
+}
+
 void ChooseViews()
 {
     const StartStep step = race->start.step;
+    CutWhenTimeJumps();
+    if (!cameras.empty())
+        FollowReplay(cameras[0]);
     if (!areRestored && step >= StartStep::Lights && raceSettings.scoring != Scoring::Qualify)
     {
         areRestored = true;

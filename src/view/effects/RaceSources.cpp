@@ -3,10 +3,12 @@
 #include "race/Race.h"
 #include "render/SceneSettings.h"
 #include "view/cameras/Camera.h"
+#include "view/effects/SkidMarks.h"
 
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 struct RaceSources
 {
@@ -14,6 +16,7 @@ struct RaceSources
     std::array<EffectRider, maxRaceBikes> riders;
     std::array<const EffectBike*, maxRaceBikes> bikeList{}; ///< null: not on the road
     std::array<const EffectRider*, maxRaceBikes> riderList{};
+    std::array<int, maxRaceBikes> jumps{}; ///< of the bikes, as far as their marks know
     EffectSources sources;
 };
 static RaceSources all;
@@ -138,6 +141,8 @@ const EffectSources& GatherEffectSources()
         const size_t i = size_t(bike->index);
         if (bike->absent)
             continue;
+        if (std::exchange(all.jumps[i], bike->jumps) != bike->jumps)
+            CloseSkidMarks(bike->index);
         FillBike(*bike, all.bikes[i]);
         all.bikeList[i] = &all.bikes[i];
         if (!bike->rider)
