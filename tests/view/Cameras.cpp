@@ -18,7 +18,11 @@
 
 struct Cameras : testing::Test
 {
-    static void SetUpTestSuite() { LoadGame(std::filesystem::absolute(std::getenv("BUILD_DIR"))); }
+    static void SetUpTestSuite()
+    {
+        LoadGame(std::filesystem::absolute(std::getenv("BUILD_DIR")));
+        LoadTweakFile("exe|tarvex_pc.cfg");
+    }
     Cameras() { BeginHeapScope(GetGlobalHeap()); }
     ~Cameras() override
     {
@@ -44,16 +48,18 @@ struct Cameras : testing::Test
 struct LapOfFilm
 {
     int mode = 0, ticks = 0, cuts = 0, unseen = 0, hidden = 0, shortest = 1 << 30, sinceCut = 0;
-    float lowest = 1e9f;                ///< the eye above the ground, metres
-    float longestStep = 0, widestTurn = 0; ///< between two ticks of one shot; metres beyond the bike's own way, radians
+    float lowest = 1e9f; ///< the eye above the ground, metres
+    float longestStep = 0,
+          widestTurn = 0; ///< between two ticks of one shot; metres beyond the bike's own way, radians
     Vector3 position{}, forward{};
 
     void Note(const Camera& camera)
     {
         const FilmedBike bike(*camera.target);
         const Vector3 way = bike.Middle() - camera.position;
-        const float ahead = Dot(way, camera.forward), up = Dot(way, camera.up),
-                    aside = Dot(way, Cross(camera.up, camera.forward));
+        const Vector3 side = Vec3Normalise(Cross(camera.up, camera.forward));
+        const float ahead = Dot(way, camera.forward), aside = Dot(way, side),
+                    up = Dot(way, Cross(camera.forward, side));
         const float half = std::tan(camera.fov / 2);
         ++ticks;
         unseen += ahead <= 0 || std::fabs(up) > half * ahead || std::fabs(aside) > half * ahead / 0.5625f;
@@ -108,8 +114,10 @@ TEST_F(Cameras, EveryModeFilmsALap)
             }
         }
         for (const LapOfFilm& film : films)
-            std::printf("%s %2d: ticks %d cuts %d shortest %d unseen %.1f%% hidden %.1f%% lowest %.2f step %.2f turn %.3f\n", track, film.mode,
-                        film.ticks, film.cuts, film.shortest, 100.0 * film.unseen / film.ticks, 100.0 * film.hidden / film.ticks, film.lowest,
+            std::printf("%s %2d: ticks %d cuts %d shortest %d unseen %.1f%% hidden %.1f%% lowest %.2f step "
+                        "%.2f turn %.3f\n",
+                        track, film.mode, film.ticks, film.cuts, film.shortest,
+                        100.0 * film.unseen / film.ticks, 100.0 * film.hidden / film.ticks, film.lowest,
                         film.longestStep, film.widestTurn);
         cameras.clear();
     }

@@ -33,56 +33,136 @@ double CameraPlaces::Overlooks(const Vector3& place, double from, double to) con
     return double(seen) / all;
 }
 
-// Beside the road
+// Beside the road. A lap is cut into shots of a few seconds; for each of them many places are tried, and the best one gets a
+// camera: it sees the riders all the way, from the front for most of it, and neither so close that they only flash by nor
+// from where they look like ants.
 
-/// On the outside of a bend where that can be; higher and farther places only where lower ones see less.
-CameraPlaces::View CameraPlaces::ChooseBeside(double entry, double exit, double height, Side outside) const
+/// From the first metre to the last of a lap that goes on.
+struct CameraPlaces::Stretch
 {
-    View best;
+    double from = 0, to = 0;
+    double At(double part) const { return from + (to - from) * part; }
+};
+
+std::vector<CameraPlaces::Stretch> CameraPlaces::CutLap(double seconds) const
+{
+    constexpr double longest = 280; // beyond, riders are dots in the haze
+    std::vector<double> cuts{0};
+    double time = 0;
+    for (double along = 0; along < course.Length(); along += 1)
+    {
+        time += 1 / line.At(along).speed;
+        if (time > seconds || along - cuts.back() > longest)
+        {
+            cuts.push_back(along);
+            time = 0;
+        }
+    }
+    if (cuts.size() > 2 && course.Length() - cuts.back() < (cuts.back() - cuts[cuts.size() - 2]) / 2)
+        cuts.pop_back();
+    cuts.push_back(course.Length());
+    std::vector<Stretch> stretches;
+    for (size_t i = 0; i + 1 < cuts.size(); ++i)
+        stretches.push_back({cuts[i], cuts[i + 1]});
+    return stretches;
+}
+
+/// A rider on the fastest way.
+struct CameraPlaces::Passing
+{
+    Vector3 place, ahead;
+    double speed = 0;
+};
+
+std::vector<CameraPlaces::Passing> CameraPlaces::RidersOn(const Stretch& stretch) const
+{
+    constexpr int count = 16;
+    std::vector<Passing> riders;
+    for (int i = 0; i <= count; ++i)
+    {
+        const double along = stretch.At(double(i) / count);
+        const LinePoint ridden = line.At(along);
+        riders.push_back(
+            {course.Place(along, ridden.right) + Vector3{0, 0.9f, 0}, course.At(along).ahead, ridden.speed});
+    }
+    return riders;
+}
+
+/// How good a place is for the riders that pass; a point for each whom it sees well.
+double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& riders) const
+{
+    double sum = 0;
+    for (const Passing& rider : riders)
+    {
+        const Vector3 way = place - rider.place;
+        const double distance = Vec3Length(way), front = Dot(way, rider.ahead) / distance;
+        const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
+        if (!Sees(place, rider.place))
+            continue;
+        sum += 1 + 0.25 * front - 0.4 * std::max(turn - 0.9, 0.0) - 0.004 * std::max(distance - 60, 0.0);
+    }
+    return sum / double(riders.size());
+}
+
+struct CameraPlaces::Post
+{
+    Vector3 place;
+    Side side = Side::Left;
+    double height = 0;
+};
+
+CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vector<Passing>& riders,
+                                          std::span<const double> heights, const Post& before) const
+{
+    Post best;
+    double bestValue = -1e9;
     for (const Side side : {Side::Left, Side::Right})
-        for (const double part : {0.5, 0.35, 0.65, 0.8})
-            for (const double away : {2.2, 1.2, 4.5})
-                for (const double higher : {0.0, 1.5, 3.5, 6.0})
+        for (const double part : {0.45, 0.6, 0.75, 0.9, 1.05})
+            for (const double behind : {-1.6, 3.0}) // of the barrier; fences stand right behind it
+                for (const double height : heights)
                 {
-                    const double along = entry + part * (exit - entry);
-                    const double right = int(side) * (land.roadside.BarrierFromCentre(along, side) + away);
-                    const Vector3 place = land.Ground(along, right) + Vector3{0, float(height + higher), 0};
-                    const double score = 10 * Overlooks(place, entry, exit) + (side == outside ? 1.2 : 0) -
-                                         0.25 * higher - std::fabs(part - 0.5) - 0.1 * away;
-                    if (score > best.score)
-                        best = {place, score};
+                    const double along = stretch.At(part);
+                    constexpr double room = 4; // for whoever stands before the barrier
+                    if (behind > 0 ? height < 4 : land.roadside.At(along, side).barrier < room)
+                        continue;
+                    const double out = land.roadside.BarrierFromCentre(along, side) + behind;
+                    const Post post{land.Ground(along, int(side) * out) + Vector3{0, float(height), 0}, side,
+                                    height};
+                    // Riders go on in the same direction across the picture, and no two shots look alike.
+                    const double value = Judge(post.place, riders) + (side == before.side ? 0.08 : 0) +
+                                         (height != before.height ? 0.06 : 0);
+                    if (value > bestValue)
+                    {
+                        bestValue = value;
+                        best = post;
+                    }
                 }
     return best;
 }
 
-ByteWriter CameraPlaces::MakeChain(double gap, double height) const
+ByteWriter CameraPlaces::MakeChain(double seconds, std::span<const double> heights, double halfHeight) const
 {
-    const int count = std::max(int(course.Length() / gap), 2);
+    const std::vector<Stretch> stretches = CutLap(seconds);
     ByteWriter file;
-    for (const int word : {count, 0, 0})
+    for (const size_t word : {stretches.size(), size_t(0), size_t(0)})
         file.U32(uint32_t(word));
-    for (int i = 0; i < count; ++i)
+    Post post;
+    for (const Stretch& stretch : stretches)
     {
-        const double entry = course.Length() * i / count, exit = course.Length() * (i + 1) / count;
-        double bend = 0;
-        for (double along = entry; along < exit; along += 5)
-            bend += course.At(along).bend;
-        const Side outside = bend > 0.02    ? Side::Left
-                             : bend < -0.02 ? Side::Right
-                             : i % 2        ? Side::Left
-                                            : Side::Right;
-        const Vector3 place = ChooseBeside(entry, exit, height, outside).place;
-        const Vector3 look = course.Place(entry + gap / 4, 0) - place;
+        const std::vector<Passing> riders = RidersOn(stretch);
+        post = FindPost(stretch, riders, heights, post);
+        const Vector3 look = riders[riders.size() / 2].place - post.place;
+        const float distance = Vec3Length(look);
         file.U32(0);
-        file.U32(Follows | KeepsFraming | Shakes | (std::fabs(bend) < 0.02 ? uint32_t(ShowsHaze) : 0));
-        Put(file, place);
-        Put(file, Vec3Normalise(look));
+        file.U32(Follows | KeepsFraming | Shakes | (distance > 60 ? uint32_t(ShowsHaze) : 0));
+        Put(file, post.place);
+        Put(file, look * (1 / distance));
         Put(file, {0, 1, 0});
-        file.Float(0.55f);
-        file.Float(Vec3Length(look));
-        Put(file, course.Place(entry, 0));
+        file.Float(2 * std::atan(float(halfHeight) / distance));
+        file.Float(distance);
+        Put(file, course.Place(stretch.from, 0));
         Put(file, {});
-        Put(file, course.Place(exit, 0));
+        Put(file, course.Place(stretch.to, 0));
         file.U32(0);
         file.U32(60); // thousandths of the way to the wanted view, each tick
         for (int index = 0; index < 4; ++index)
@@ -97,16 +177,16 @@ ByteWriter CameraPlaces::MakeChain(double gap, double height) const
 CameraPlaces::View CameraPlaces::ChooseAbove(double along, Side wanted) const
 {
     View best;
-    for (const double aside : {24.0, 12.0, 0.0, -12.0, -24.0})
-        for (const double behind : {45.0, 30.0, 18.0})
-            for (const double high : {26.0, 34.0, 44.0})
+    for (const double aside : {14.0, 7.0, 0.0, -14.0, -24.0})
+        for (const double behind : {46.0, 30.0, 18.0})
+            for (const double high : {15.0, 22.0, 32.0, 44.0})
             {
                 const Vector3 place =
                     course.Place(along - behind, int(wanted) * aside) + Vector3{0, float(high), 0};
                 const double score = 10 * Overlooks(place, along - 25, along + 45) +
                                      3 * Sees(place, place + Vector3{0, 300, 0}) -
-                                     std::fabs(aside - 24) / 24 - std::fabs(behind - 45) / 30 -
-                                     (high - 26) / 20;
+                                     std::fabs(aside - 14) / 24 - std::fabs(behind - 46) / 30 -
+                                     (high - 15) / 20;
                 if (score > best.score)
                     best = {place, score};
             }
@@ -116,7 +196,7 @@ CameraPlaces::View CameraPlaces::ChooseAbove(double along, Side wanted) const
 /// Between houses it keeps to the streets; its points lie close together there, since it flies curves through them.
 ByteWriter CameraPlaces::MakeFlight() const
 {
-    const int count = std::max(int(course.Length() / (circuit.city ? 30 : 220)), 4);
+    const int count = std::max(int(course.Length() / (circuit.city ? 30 : 160)), 4);
     ByteWriter file;
     for (const int word : {0, count, 0})
         file.U32(uint32_t(word));
@@ -130,7 +210,7 @@ ByteWriter CameraPlaces::MakeFlight() const
         file.U32(0);
         Put(file, place);
         Put(file, Vec3Normalise(look - place));
-        file.Float(0.28f);
+        file.Float(std::atan(14 / Vec3Length(look - place)));
         file.Float(Vec3Length(look - place));
         file.Float(0.4f);
     }

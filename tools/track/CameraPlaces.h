@@ -6,25 +6,31 @@
 #include "Rays.h"
 #include "common/ByteWriter.h"
 
+#include <span>
+
 /// Three floats.
 void Put(ByteWriter& file, const Vector3& place);
 
 class CameraPlaces
 {
 public:
-    CameraPlaces(const Circuit& circuit, const Land& land, const RayCaster& rays)
-        : circuit(circuit), land(land), course(land.course), rays(rays)
+    CameraPlaces(const Circuit& circuit, const Land& land, const RacingLine& line, const RayCaster& rays)
+        : circuit(circuit), land(land), course(land.course), line(line), rays(rays)
     {
     }
 
-    /// Cameras behind the barrier, about so many metres apart, that hand the bikes on; at least so high.
-    ByteWriter MakeChain(double gap, double height) const;
+    /// Cameras beside the road that hand the bikes on after so many seconds. They stand at one of the heights and show so
+    /// much above and below the riders, in metres.
+    ByteWriter MakeChain(double seconds, std::span<const double> heights, double halfHeight) const;
     /// The way of a helicopter over the lap.
     ByteWriter MakeFlight() const;
     /// Views over the circuit while nobody rides.
     ByteWriter MakeShots() const;
 
 private:
+    struct Stretch;
+    struct Passing;
+    struct Post;
     struct View
     {
         Vector3 place;
@@ -33,11 +39,16 @@ private:
     bool Sees(const Vector3& from, const Vector3& to) const;
     /// How much of a stretch of road a place overlooks, from 0 to 1.
     double Overlooks(const Vector3& place, double from, double to) const;
-    View ChooseBeside(double entry, double exit, double height, Side outside) const;
+    std::vector<Stretch> CutLap(double seconds) const;
+    std::vector<Passing> RidersOn(const Stretch& stretch) const;
+    double Judge(const Vector3& place, const std::vector<Passing>& riders) const;
+    Post FindPost(const Stretch& stretch, const std::vector<Passing>& riders, std::span<const double> heights,
+                  const Post& before) const;
     View ChooseAbove(double along, Side wanted) const;
 
     const Circuit& circuit;
     const Land& land;
     const Course& course;
+    const RacingLine& line;
     const RayCaster& rays;
 };

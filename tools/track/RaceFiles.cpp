@@ -275,9 +275,10 @@ void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circu
     write("start", MakeGrid(course, start));
     write("qualstart", words({0}));
     write("spline_splits", sectors.MakeTimes());
-    const CameraPlaces cameras(circuit, land, rays);
-    write("trackcams", cameras.MakeChain(130, 2.2));
-    write("tolmcams", cameras.MakeChain(170, 4));
+    const CameraPlaces cameras(circuit, land, line, rays);
+    constexpr double photographers[] = {1.5, 5}, masts[] = {4, 8};
+    write("trackcams", cameras.MakeChain(4.5, photographers, 2.3));
+    write("tolmcams", cameras.MakeChain(6, masts, 3.6));
     write("helicams", cameras.MakeFlight());
     write("orvelcams", cameras.MakeShots());
     write("resets", MakeResets(circuit, land));

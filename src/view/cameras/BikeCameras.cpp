@@ -139,10 +139,11 @@ static Vector3 KeepDistance(const Vector3& eye, const Vector3& anchor)
 {
     const CrashSettings& settings = cameraSettings.crash;
     const Vector3 way = eye - anchor;
-    const float distance = Vec3Length(way), most = std::sqrt(settings.maxDistance);
-    if (distance < settings.minDistance)
-        return anchor + Vector3{settings.minDistance, 0, 0};
-    return distance > most ? anchor + way * (most / distance) : eye;
+    const float distance = Vec3Length(way), least = settings.minDistance,
+                most = std::max(std::sqrt(settings.maxDistance), least);
+    if (distance < 0.01f)
+        return anchor + Vector3{least, 0, 0};
+    return anchor + way * (std::clamp(distance, least, most) / distance);
 }
 
 /// Whoever holds the camera follows the fall late, and too far.
@@ -179,7 +180,10 @@ void Camera::SolveCrash(const FilmedBike& bike)
     }
     const Vector3 anchor = crash.onBike ? bike.Middle() : bike.rider;
     const Vector3 eye = KeepCameraClear(KeepDistance(PlaceOnRoad(bike.bike), anchor), anchor);
-    position = cut ? eye : Blend(eye, position, settings.keptPosition);
+    // A bike that slides past the camera pushes it aside.
+    position =
+        cut ? eye
+            : LiftAboveGround(KeepDistance(Blend(eye, position, settings.keptPosition), anchor), anchor);
 
     const float distance = std::max(Vec3Length(position - anchor), 0.1f);
     const float size = settings.zoomSize * (crash.gentle > 0 ? 3.0f : 1.0f);

@@ -127,7 +127,8 @@ void Camera::SolveChase(const FilmedBike& bike)
     if (cut)
         for (Vector3* const place : {&wish.eye, &wish.target})
             *place -= Vector3{bike.move.x, 0, bike.move.z};
-    wish.eye = KeepCameraClear(wish.eye, bike.Anchor());
+    const Vector3 anchor = bike.crashTimer > 0 && !chase.onRider ? bike.Middle() : bike.Anchor();
+    wish.eye = KeepCameraClear(wish.eye, anchor);
     wish.fov -= SplitScreenFov();
 
     if (cut)
@@ -154,7 +155,7 @@ void Camera::SolveChase(const FilmedBike& bike)
         const Vector3 sideMove = aside * Dot(move, aside), upMove = above * Dot(move, above);
         position += sideMove * chase.skidScale + upMove * 0.25f + (move - sideMove - upMove) * wish.eyeShare;
     }
-    position = KeepCameraClear(position, bike.Anchor());
+    position = KeepCameraClear(position, anchor);
     forward = Vec3Normalise(chase.target - position);
     up = Vec3Normalise(up);
     focus = chase.target;
@@ -177,6 +178,6 @@ void Camera::SolveRear(const FilmedBike& bike)
         forward = Vec3Normalise(bike.position - position + worldUp * rear.pitch);
         up = worldUp;
     }
-    position = KeepCameraClear(position, bike.Anchor());
+    position = KeepCameraClear(position, bike.Middle());
     fov = 1.15f;
 }

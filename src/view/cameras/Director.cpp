@@ -288,7 +288,8 @@ bool Camera::AutoswitchTarget()
     if (director.nextBike >= 0 && target->pose.crashTimer < 1)
         next = race->FindBike(std::exchange(director.nextBike, -1));
     if (race->replay.isPlaying)
-        next = race->FindBike(race->replay.target); // who is worth watching was found out when it was recorded
+        next =
+            race->FindBike(race->replay.target); // who is worth watching was found out when it was recorded
     else if (target->pose.crashTimer > 300 || race->ticks > director.switchTime + director.holdTime)
     {
         // One of the fight for the lead, who still rides.

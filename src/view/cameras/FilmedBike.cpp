@@ -82,7 +82,7 @@ static Vector3 MoveOutOfWalls(Vector3 eye, const Vector3& anchor)
     return eye;
 }
 
-static Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor)
+Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor)
 {
     std::optional<SegmentHit> ground = SegmentHitsWorld(eye, eye - Vector3{0, 5, 0});
     if (!ground)

@@ -41,3 +41,5 @@ const BikeCameras& CamerasOf(const RaceBike& bike);
 
 /// Moves an eye so that neither ground nor walls hide what it films: anchor is a point that it must see.
 Vector3 KeepCameraClear(const Vector3& eye, const Vector3& anchor);
+/// The same for the ground alone.
+Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor);

@@ -65,6 +65,7 @@ static void ApplyMinFovDolly(Camera& camera, float leastFov)
     const float distance = Dot(camera.forward, camera.focus - camera.position);
     camera.position +=
         camera.forward * (distance - distance * std::tan(camera.fov / 2) / std::tan(leastFov / 2));
+    camera.position = LiftAboveGround(camera.position, camera.focus);
     camera.fov = leastFov;
 }
 
