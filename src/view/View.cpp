@@ -14,6 +14,7 @@
 #include "view/bikes/RiderModel.h"
 #include "view/bikes/Rumble.h"
 #include "view/bikes/Shadows.h"
+#include "view/cameras/CameraSettings.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
 #include "view/effects/LensDroplets.h"
@@ -23,6 +24,7 @@
 #include "view/effects/RoadMirror.h"
 #include "view/effects/SkidMarks.h"
 #include "view/effects/SunFlare.h"
+#include "view/effects/SunGlare.h"
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
 #include "view/effects/WaterTrails.h"
@@ -37,6 +39,7 @@ void LoadView()
     track = NewInScope<TrackModel>(race->track, Weather(raceSettings.weather));
     LoadReflectionTextures();
     LoadSunTextures();
+    ResetSunGlare();
     LoadSkidMarks();
     LoadParticleTextures();
     LoadWaterTrails();
@@ -92,13 +95,25 @@ static void DrawMirroredInWater()
     DrawTrackReflectedInWater(*track);
 }
 
-void DrawView(Camera& camera)
+/// The free camera may look at what another one would leave out.
+static void CullForView(const Camera& own)
 {
-    camera.ApplyView();
+    if (!cameraSettings.debug.isFree || cameraSettings.debug.movesCulling)
+        return CullTrackSectors(*track, own.WithFreeEye(true));
+    const KeepCamera keep;
+    SetCameraView(own.position, own.position + own.forward * 10, own.up);
+    CullTrackSectors(*track, own);
+}
+
+void DrawView(Camera& own)
+{
+    own.ApplyView();
+    const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
+    GetViewPassRecords().back().haze = ComputeHeatHaze(camera, GetHazeSource(camera));
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
     BlurTrackGrain(*track, camera);
-    CullTrackSectors(*track, camera);
+    CullForView(own);
     SetTrackLights(GetTrackLightPosition(race->track));
     SetTrackFogAndClip(camera);
     DrawSky(*track, camera);
@@ -122,13 +137,16 @@ void DrawView(Camera& camera)
     DrawWindscreens(camera);
     DrawParticles(camera);
     MeasureSun(camera, GetTrackLightPosition(race->track));
+    IssueSunQueries(camera, GetTrackLightPosition(race->track));
     CopyPictureForDrops(camera);
 }
 
-void DrawLens(Camera& camera)
+void DrawLens(Camera& own)
 {
+    const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
     SetViewportRect(camera.viewport.x, camera.viewport.y, camera.viewport.width, camera.viewport.height);
     DrawDroplets(camera);
     DrawSunFlare(camera);
+    DrawSunGlare(camera);
     DrawLogoWipe(camera);
 }

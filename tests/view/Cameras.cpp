@@ -1,6 +1,7 @@
 // What a spectator expects of every camera, over a lap on the game's own circuits.
 
 #include "core/Heap.h"
+#include "gamedata/Settings.h"
 #include "physics/CollisionMesh.h"
 #include "race/WholeRace.h"
 #include "render/SceneSettings.h"
@@ -12,8 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
-#include <cstdio>
 #include <filesystem>
 
 struct Cameras : testing::Test
@@ -44,81 +45,165 @@ struct Cameras : testing::Test
     std::unique_ptr<Race> race;
 };
 
-/// What was seen of a bike over a lap.
-struct LapOfFilm
+/// What was seen of a bike over some laps.
+struct Film
 {
-    int mode = 0, ticks = 0, cuts = 0, unseen = 0, hidden = 0, shortest = 1 << 30, sinceCut = 0;
+    int ticks = 0, unseen = 0, hidden = 0;
     float lowest = 1e9f; ///< the eye above the ground, metres
     float longestStep = 0,
-          widestTurn = 0; ///< between two ticks of one shot; metres beyond the bike's own way, radians
-    Vector3 position{}, forward{};
+          widestTurn = 0; ///< between two ticks of one shot: metres beyond the bike's way, and radians
+    int shortestShot = 1 << 30, shot = 0; ///< ticks
 
-    void Note(const Camera& camera)
+    void Note(const Camera& camera, const Camera& before)
     {
         const FilmedBike bike(*camera.target);
-        const Vector3 way = bike.Middle() - camera.position;
-        const Vector3 side = Vec3Normalise(Cross(camera.up, camera.forward));
+        const Vector3 way = bike.Middle() - camera.position,
+                      side = Vec3Normalise(Cross(camera.up, camera.forward));
         const float ahead = Dot(way, camera.forward), aside = Dot(way, side),
                     up = Dot(way, Cross(camera.forward, side));
-        const float half = std::tan(camera.fov / 2);
+        const float half = std::tan(camera.fov / 2) * ahead;
         ++ticks;
-        unseen += ahead <= 0 || std::fabs(up) > half * ahead || std::fabs(aside) > half * ahead / 0.5625f;
+        unseen += ahead <= 0 || std::fabs(up) > half || std::fabs(aside) > half * 16 / 9;
         hidden += SegmentHitsWorld(bike.Middle() + Vector3{0, 0.5f, 0}, camera.position).has_value();
-        const std::optional<SegmentHit> ground =
-            SegmentHitsWorld(camera.position + Vector3{0, 0.4f, 0}, camera.position - Vector3{0, 100, 0});
-        if (ground)
+        if (const auto ground =
+                SegmentHitsWorld(camera.position + Vector3{0, 0.4f, 0}, camera.position - Vector3{0, 100, 0}))
             lowest = std::min(lowest, camera.position.y - ground->point.y);
 
-        ++sinceCut;
-        const bool wasCut = camera.positionDelta == Vector3{} && camera.forwardDelta == Vector3{} &&
-                            Vec3Length(camera.position - position) > 0.01f;
-        if (wasCut || ticks == 1)
+        const float step = Vec3Length(camera.position - before.position);
+        ++shot;
+        if (camera.positionDelta == Vector3{} && camera.forwardDelta == Vector3{} && step > 0.01f)
         {
-            cuts += ticks > 1;
-            if (ticks > 1 && cuts > 1)
-                shortest = std::min(shortest, sinceCut);
-            sinceCut = 0;
+            if (ticks > shot) // the first one began before the film
+                shortestShot = std::min(shortestShot, shot);
+            shot = 0;
+            return;
         }
-        else
-        {
-            longestStep = std::max(longestStep, Vec3Length(camera.position - position) - bike.speed);
-            widestTurn = std::max(widestTurn, Vec3Length(camera.forward - forward));
-        }
-        position = camera.position;
-        forward = camera.forward;
+        if (ticks == 1)
+            return;
+        longestStep = std::max(longestStep, step - bike.speed);
+        widestTurn = std::max(widestTurn, Vec3Length(camera.forward - before.forward));
     }
 };
 
-TEST_F(Cameras, EveryModeFilmsALap)
+enum Wish : int
 {
+    SeesBike = 1,
+    NothingBetween = 2 ///< neither ground nor walls
+};
+struct ModeRow
+{
+    int mode, wishes;
+    float lowest, longestStep, widestTurn;
+};
+
+TEST_F(Cameras, EveryModeFilmsLaps)
+{
+    constexpr ModeRow rows[] = {{CameraChaseNear, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
+                                {CameraChase, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
+                                {CameraChaseFar, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
+                                {CameraCockpit, 0, 0.2f, 0.3f, 0.3f},
+                                {CameraScreen, 0, 0.2f, 0.3f, 0.3f},
+                                {CameraCrash, 0, 0.05f, 1.5f, 0.9f},
+                                {CameraTrackside, SeesBike, 1, 0.1f, 0.15f},
+                                {CameraHelicopter, SeesBike, 8, 1.1f, 0.1f},
+                                {CameraTolm, SeesBike, 0.2f, 0.6f, 0.25f},
+                                {CameraRear, SeesBike | NothingBetween, 0.2f, 0.8f, 1.5f},
+                                {CameraMounted1, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraMounted2, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraMounted3, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraMounted4, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraMounted5, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraMounted6, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
+                                {CameraFrontWheel, 0, -0.2f, 0.3f, 0.3f},
+                                {CameraRearWheel, 0, -0.2f, 0.3f, 0.3f}};
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
         StartRace(track, 6);
-        std::vector<LapOfFilm> films;
-        cameras.assign(CameraGrid, {});
-        for (int mode = 0; mode < CameraGrid; ++mode)
+        cameras.assign(std::size(rows), {});
+        std::array<Film, std::size(rows)> films;
+        for (size_t i = 0; i < std::size(rows); ++i)
         {
-            cameras[size_t(mode)].target = race->order[0];
-            cameras[size_t(mode)].SetMode(mode);
-            films.push_back({.mode = mode});
+            cameras[i].target = race->order[0];
+            cameras[i].SetMode(rows[i].mode);
         }
         while (race->bikes[0]->cursor.highestLap < 3 && race->ticks < 60 * 400)
         {
+            const std::vector<Camera> before = cameras;
             race->Advance();
+            for (size_t i = 0; i < std::size(rows); ++i)
+                cameras[i].requestedMode = rows[i].mode; // some change by themselves
             UpdateCameras(false);
+            for (size_t i = 0; i < std::size(rows); ++i)
+                films[i].Note(cameras[i], before[i]);
             race->Conclude();
-            for (LapOfFilm& film : films)
-            {
-                cameras[size_t(film.mode)].requestedMode = film.mode;
-                film.Note(cameras[size_t(film.mode)]);
-            }
         }
-        for (const LapOfFilm& film : films)
-            std::printf("%s %2d: ticks %d cuts %d shortest %d unseen %.1f%% hidden %.1f%% lowest %.2f step "
-                        "%.2f turn %.3f\n",
-                        track, film.mode, film.ticks, film.cuts, film.shortest,
-                        100.0 * film.unseen / film.ticks, 100.0 * film.hidden / film.ticks, film.lowest,
-                        film.longestStep, film.widestTurn);
+        for (size_t i = 0; i < std::size(rows); ++i)
+        {
+            const ModeRow& row = rows[i];
+            const Film& film = films[i];
+            SCOPED_TRACE(std::string(track) + ", mode " + std::to_string(row.mode));
+            EXPECT_LT(film.unseen, row.wishes & SeesBike ? film.ticks / 12 : film.ticks + 1);
+            EXPECT_LE(film.hidden, row.wishes & NothingBetween ? film.ticks / 500 : film.ticks);
+            EXPECT_GT(film.lowest, row.lowest);
+            EXPECT_LT(film.longestStep, row.longestStep);
+            EXPECT_LT(film.widestTurn, row.widestTurn);
+            EXPECT_GT(film.shortestShot, 100) << "nobody follows cuts that are so fast";
+        }
         cameras.clear();
     }
+}
+
+TEST_F(Cameras, ChangesAreCuts)
+{
+    StartRace("lemans_2004", 3);
+    for (int i = 0; i < 600; ++i)
+    {
+        race->Advance();
+        UpdateCameras(false);
+        race->Conclude();
+    }
+    Camera& camera = cameras[0];
+    for (int mode = 0; mode < CameraGrid; ++mode)
+    {
+        camera.requestedMode = mode;
+        UpdateCameras(false);
+        EXPECT_EQ(camera.positionDelta, Vector3{}) << mode;
+        const Vector3 there = camera.position;
+        race->Advance();
+        camera.requestedMode = mode;
+        UpdateCameras(false);
+        EXPECT_LT(Vec3Length(camera.position - there), 4) << "mode " << mode << " glides to its place";
+    }
+    camera.mode = CameraChase;
+    camera.pendingTarget = race->bikes[2].get();
+    UpdateCameras(false);
+    EXPECT_EQ(camera.target, race->bikes[2].get());
+    EXPECT_EQ(camera.positionDelta, Vector3{});
+}
+
+TEST_F(Cameras, PlayersShareTheScreen)
+{
+    StartRace("lemans_2004", 4);
+    const auto layOut = [](int count)
+    {
+        cameras.assign(size_t(count), {});
+        std::vector<ViewportRect> areas;
+        for (int i = 0; i < count; ++i)
+        {
+            cameras[size_t(i)].viewIndex = i;
+            areas.push_back(cameras[size_t(i)].LayOut());
+        }
+        return areas;
+    };
+    const auto expect = [](const ViewportRect& area, std::array<float, 4> wanted) {
+        EXPECT_EQ((std::array{area.x, area.y, area.width, area.height}), wanted);
+    };
+    expect(layOut(1)[0], {0, 0, 1, 1});
+    expect(layOut(2)[1], {0, 0.5f, 1, 0.5f});
+    settings.splitSideBySide = 1;
+    expect(layOut(2)[1], {0.5f, 0, 0.5f, 1});
+    settings.splitSideBySide = 0;
+    expect(layOut(3)[2], {0, 0.5f, 0.5f, 0.5f});
+    expect(layOut(4)[3], {0.5f, 0.5f, 0.5f, 0.5f});
+    cameras.clear();
 }

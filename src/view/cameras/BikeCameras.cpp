@@ -154,6 +154,10 @@ static Vector3 LookAfter(Camera& camera, const Vector3& anchor)
     const Vector3 wanted = Vec3Normalise(anchor - camera.position);
     crash.offset += crash.velocity;
     crash.velocity *= 0.9f;
+    // But never so far that the fall is out of the picture.
+    const float most = 0.5f * std::tan(camera.fov / 2) * Vec3Length(anchor - camera.position);
+    if (const float far = Vec3Length(crash.offset); far > most)
+        crash.offset *= most / far;
     const Vector3 forward = Vec3Normalise(anchor + crash.offset - camera.position);
     if (--crash.jolt < 1)
     {

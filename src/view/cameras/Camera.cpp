@@ -125,7 +125,7 @@ void Camera::Update(bool still)
 
     if (requestedMode >= 0 && requestedMode != mode)
     {
-        debug.isFree.SetAllowed(requestedMode == CameraFree);
+        debug.isFree.SetAllowed(false);
         SetMode(requestedMode);
     }
     requestedMode = -1;
@@ -329,10 +329,9 @@ float Camera::MeasureSpray() const
 
 // Drawing
 
-/// Two views lie above or beside each other, more have a quarter each.
-static ViewportRect LayOutView(int view)
+ViewportRect Camera::LayOut() const
 {
-    const float x = 0.5f * float(view & 1), y = 0.5f * float(view / 2);
+    const float x = 0.5f * float(viewIndex & 1), y = 0.5f * float(viewIndex / 2);
     if (cameras.size() < 2)
         return {0, 0, 1, 1};
     if (cameras.size() > 2)
@@ -365,7 +364,7 @@ static LightColour TintOf(int mode)
 
 void Camera::SetupViewport()
 {
-    viewport = LayOutView(viewIndex);
+    viewport = LayOut();
     if (renderCheats[Cheat::Sketch] && dx.pixelShader && currentMode.multisamples == MultisampleSpecial)
     {
         viewport.width /= 2;
@@ -399,5 +398,7 @@ void Camera::ApplyView()
     const auto [near, far] = GetClipRange(*this);
     SetPerspectiveProjection(fov, aspect, renderCheats[Cheat::MirrorTrack], near, far);
     const float shake = GetShakeAmount();
-    SetCameraView(position, position + (shake > 0 ? Shake(forward, shake) : forward) * 10, up);
+    const Camera eye = WithFreeEye(true);
+    SetCameraView(eye.position, eye.position + (shake > 0 ? Shake(eye.forward, shake) : eye.forward) * 10,
+                  eye.up);
 }

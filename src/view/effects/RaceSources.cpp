@@ -3,6 +3,7 @@
 #include "race/Race.h"
 #include "render/SceneSettings.h"
 #include "view/cameras/Camera.h"
+#include "view/cameras/CameraSets.h"
 #include "view/effects/SkidMarks.h"
 
 #include <algorithm>
@@ -18,6 +19,7 @@ struct RaceSources
     std::array<const EffectRider*, maxRaceBikes> riderList{};
     std::array<int, maxRaceBikes> jumps{}; ///< of the bikes, as far as their marks know
     EffectSources sources;
+    std::vector<Vector3> road; ///< its middle, all around the lap
 };
 static RaceSources all;
 
@@ -127,8 +129,8 @@ static void RankByDistance()
     }
     std::sort(order.begin(), order.begin() + count);
     for (int rank = 0; rank < count; ++rank)
-        for (Seen* const seen :
-             {&all.bikes[size_t(order[size_t(rank)].second)].seen, &all.riders[size_t(order[size_t(rank)].second)].seen})
+        for (Seen* const seen : {&all.bikes[size_t(order[size_t(rank)].second)].seen,
+                                 &all.riders[size_t(order[size_t(rank)].second)].seen})
             seen->rank = seen->distance < FLT_MAX ? rank : -1;
 }
 
@@ -167,9 +169,20 @@ const EffectSources& GetEffectSources()
     return all.sources;
 }
 
+HazeSource GetHazeSource(const Camera& camera)
+{
+    const CameraNode* const node = camera.Node();
+    return {.strength = race->track.data.heatHaze,
+            .road = all.road,
+            .at = camera.target ? std::max(camera.target->cursor.point, 0) : 0,
+            .isHazyPlace = node && node->Has(CameraNode::ShowsHaze)};
+}
+
 void ResetEffectSources()
 {
     all = {};
+    for (const TrackSplinePoint& point : race->track.points)
+        all.road.push_back(point.position);
     for (Camera& camera : cameras)
         camera.seen = nullptr;
 }
