@@ -1,6 +1,7 @@
 // A race bike's tick: timing, falls and what a replay keeps of it.
 
 #include "RaceDay.h"
+#include "core/Random.h"
 #include "files/AlignedStream.h"
 #include "input/PlayerInput.h"
 #include "race/bike/ReplayFrame.h"
@@ -174,4 +175,25 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
         AlignedStream cut({recording.data(), at});
         ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0], true)) << at;
     }
+}
+
+TEST_F(Bikes, ARestartedRaceIsTheSameRace)
+{
+    Race& race = StartRace(FindTrackByName("lemans_2004"), 6);
+    const auto ride = [&]
+    {
+        Start(race);
+        Tick(race, 1200);
+        std::vector<GPBikeState> ends;
+        for (const auto& bike : race.bikes)
+            ends.push_back(bike->physics->body.SaveState());
+        return ends;
+    };
+    const uint64_t seed = globalRandomState;
+    const std::vector<GPBikeState> first = ride();
+    globalRandomState = seed;
+    race.Reset();
+    const std::vector<GPBikeState> second = ride();
+    for (size_t i = 0; i < first.size(); ++i)
+        EXPECT_EQ(std::memcmp(&first[i], &second[i], sizeof first[i]), 0) << i;
 }
