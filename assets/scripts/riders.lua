@@ -10,14 +10,18 @@
 
 riders = {}
 
--- The riders of a team share its bike. A rider's key names his or her pictures: "riders/textures/KEY.tex",
+-- The riders of a team share its bike. A Grand Prix bike wears one rider's number, and the other's is the same bike with
+-- another name (bikes/CMakeLists.txt). A rider's key names his or her pictures: "riders/textures/KEY.tex",
 -- "riders/textures/KEY_helmet.tex" and, in Grand Prix racing, "frontend/portrait_KEY.tex".
-local function team(name, type, bike)
+local function team(name, type, bike, painted)
     return function(key, rider)
         rider.team = name
         rider.type = type
         rider.bike_model = bike
         rider.bike_mesh = bike
+        if painted and rider.number ~= painted then
+            rider.bike_mesh = bike .. "_" .. rider.number
+        end
         rider.rider_texture = key
         rider.elo_rookie, rider.elo_pro = rider.elo[1], rider.elo[2]
         rider.elo_champion, rider.elo_legend = rider.elo[3], rider.elo[4]
@@ -27,7 +31,7 @@ end
 
 -- Grand Prix
 
-local hayatori = team("hayatori", "gp", "gp_hayatori_h5r")
+local hayatori = team("hayatori", "gp", "gp_hayatori_h5r", 11)
 -- The champion
 hayatori("arcuri", {
     name = "Tommaso Arcuri", country = "ITA", number = 1,
@@ -40,7 +44,7 @@ hayatori("morishige", {
     elo = { 1150, 1480, 1800, 2120 }, replay_seeding = 0.6,
 })
 
-local polder = team("polder", "gp", "gp_hayatori_h5c")
+local polder = team("polder", "gp", "gp_hayatori_h5c", 17)
 polder("van_der_velde", {
     name = "Joris van der Velde", country = "NED", number = 17,
     cornering = 78, braking = 74, topspeed = 86, acceleration = 80,
@@ -52,7 +56,7 @@ polder("lykke", {
     elo = { 540, 790, 1050, 1320 }, replay_seeding = 0.2,
 })
 
-local okamitsu = team("okamitsu", "gp", "gp_okamitsu_om4")
+local okamitsu = team("okamitsu", "gp", "gp_okamitsu_om4", 21)
 okamitsu("tachikawa", {
     name = "Ryo Tachikawa", country = "JPN", number = 21,
     cornering = 92, braking = 89, topspeed = 87, acceleration = 90,
@@ -64,7 +68,7 @@ okamitsu("whitmore", {
     elo = { 1210, 1540, 1870, 2180 }, replay_seeding = 0.7,
 })
 
-local solano = team("solano", "gp", "gp_okamitsu_om4s")
+local solano = team("solano", "gp", "gp_okamitsu_om4s", 33)
 solano("zubiarre", {
     name = "Iker Zubiarre", country = "SPA", number = 33,
     cornering = 85, braking = 79, topspeed = 81, acceleration = 78,
@@ -76,7 +80,7 @@ solano("da_costa", {
     elo = { 620, 880, 1150, 1430 }, replay_seeding = 0.3,
 })
 
-local corvanti = team("corvanti", "gp", "gp_corvanti_c4")
+local corvanti = team("corvanti", "gp", "gp_corvanti_c4", 8)
 corvanti("rivalta", {
     name = "Matteo Rivalta", country = "ITA", number = 8,
     cornering = 83, braking = 86, topspeed = 97, acceleration = 91,
@@ -88,7 +92,7 @@ corvanti("perrin", {
     elo = { 1240, 1570, 1900, 2220 }, replay_seeding = 0.9,
 })
 
-local valmora = team("valmora", "gp", "gp_corvanti_c4p")
+local valmora = team("valmora", "gp", "gp_corvanti_c4p", 44)
 valmora("scarpellini", {
     name = "Enzo Scarpellini", country = "ITA", number = 44,
     cornering = 69, braking = 73, topspeed = 90, acceleration = 76,
@@ -100,7 +104,7 @@ valmora("bittarelli", {
     elo = { 790, 1080, 1370, 1670 }, replay_seeding = 0.6,
 })
 
-local shiranami = team("shiranami", "gp", "gp_shiranami_sr")
+local shiranami = team("shiranami", "gp", "gp_shiranami_sr", 56)
 shiranami("kurihara", {
     name = "Sota Kurihara", country = "JPN", number = 56,
     cornering = 76, braking = 77, topspeed = 73, acceleration = 75,
@@ -112,7 +116,7 @@ shiranami("havlas", {
     elo = { 560, 810, 1070, 1350 }, replay_seeding = 0.2,
 })
 
-local talavero = team("talavero", "gp", "gp_talavero_t4")
+local talavero = team("talavero", "gp", "gp_talavero_t4", 5)
 talavero("monterde", {
     name = "Adrián Monterde", country = "SPA", number = 5,
     cornering = 91, braking = 83, topspeed = 80, acceleration = 84,
@@ -124,7 +128,7 @@ talavero("etcheverry", {
     elo = { 900, 1200, 1500, 1810 }, replay_seeding = 0.4,
 })
 
-local redgum = team("redgum", "gp", "gp_talavero_t4c")
+local redgum = team("redgum", "gp", "gp_talavero_t4c", 24)
 redgum("tolliver", {
     name = "Jack Tolliver", country = "AUS", number = 24,
     cornering = 70, braking = 62, topspeed = 75, acceleration = 73,
@@ -136,7 +140,7 @@ redgum("ashdown", {
     elo = { 420, 640, 880, 1140 }, replay_seeding = 0.2,
 })
 
-local falkenried = team("falkenried", "gp", "gp_falkenried_fr4")
+local falkenried = team("falkenried", "gp", "gp_falkenried_fr4", 14)
 falkenried("weidling", {
     name = "Jonas Weidling", country = "GER", number = 14,
     cornering = 72, braking = 80, topspeed = 76, acceleration = 71,
@@ -148,7 +152,7 @@ falkenried("brandstetter", {
     elo = { 470, 700, 950, 1220 }, replay_seeding = 0.1,
 })
 
-local wexcombe = team("wexcombe", "gp", "gp_wexcombe_w3")
+local wexcombe = team("wexcombe", "gp", "gp_wexcombe_w3", 2)
 wexcombe("harcastle", {
     name = "Owen Harcastle", country = "GBR", number = 2,
     cornering = 66, braking = 63, topspeed = 61, acceleration = 67,
@@ -160,7 +164,7 @@ wexcombe("duffin", {
     elo = { 370, 580, 810, 1060 }, replay_seeding = 0.4,
 })
 
-local montclerc = team("montclerc", "gp", "gp_montclerc_m3")
+local montclerc = team("montclerc", "gp", "gp_montclerc_m3", 19)
 montclerc("corvellec", {
     name = "Bastien Corvellec", country = "FRA", number = 19,
     cornering = 64, braking = 57, topspeed = 58, acceleration = 55,
