@@ -12,6 +12,7 @@
 #include "race/rider/RiderTweaks.h"
 
 #include <algorithm>
+#include <utility>
 
 /// Where the left hand holds the bike, from the rider's origin. The eighth of a bike's points is its grip.
 static Vector3 FindGrip(const RaceBike& bike)
@@ -64,22 +65,24 @@ static void MoveGearFoot(Rider& rider, std::span<Transform> bones)
     bones[foot].rotation = turn * bones[foot].rotation;
 }
 
-static void PoseBones(Rider& rider)
+void Rider::PoseBones()
 {
-    if (!rider.IsOnBike() || rider.clip->Kind() == ClipCrashBegin)
-        return rider.pose.BuildSkinMatrices();
-    rider.pose.BuildSkinMatrices(
-        [&](std::span<Transform> bones)
+    if (std::exchange(isPosed, true))
+        return;
+    if (!IsOnBike() || clip->Kind() == ClipCrashBegin)
+        return pose.BuildSkinMatrices();
+    pose.BuildSkinMatrices(
+        [this](std::span<Transform> moved)
         {
-            rider.reach.Adjust(bones, RoadOf(rider));
-            MoveGearFoot(rider, bones);
+            reach.Adjust(moved, RoadOf(*this));
+            MoveGearFoot(*this, moved);
         });
 }
 
 static void FollowPosition(Rider& rider)
 {
     constexpr float farSquared = 50;
-    const Vector3 hips = Vec3TransformByMatrix(rider.pose.WorldMatrices()[0].translation, rider.frame);
+    const Vector3 hips = Vec3TransformByMatrix(rider.pose.RootPosition(), rider.frame);
     const Vector3 way = hips - rider.position;
     rider.position = Dot(way, way) >= farSquared ? hips : rider.position + way * 0.2f;
 }
@@ -97,7 +100,8 @@ void Rider::Reset()
     ChoosePose(*this, ClipStarting | clipAnyFoot);
     PlaceRoot(*this);
     previousRoot = frame.translation;
-    PoseBones(*this);
+    isPosed = false;
+    PoseBones();
     FollowPosition(*this);
 }
 
@@ -198,10 +202,12 @@ void UpdateRider(Rider& rider)
     Move(rider);
     PlaceRoot(rider);
     rider.move = rider.takesWhole ? Vector3{} : rider.frame.translation - before;
-    PoseBones(rider);
     FollowPosition(rider);
     // Only a fallen rider touches anything.
     const bool touches = bike.physics->body.crashed;
+    rider.isPosed = false;
+    if (touches || !rider.IsOnBike())
+        rider.PoseBones();
     if (touches && rider.physObj.enabled)
         rider.skin.Place(rider.frame.translation, rider.frame.rotation);
     else if (touches)

@@ -43,10 +43,12 @@ struct Rider
 
     /// On the bike, as before the start.
     void Reset();
+    /// Brings the bones' matrices up to date. On a bike only a picture needs them.
+    void PoseBones();
 
     RaceBike& bike;
     RiderAssets& assets;
-    AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned
+    AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned, behind PoseBones()
     Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
     Vector3 position;   ///< smooth, for cameras
     Vector3 move;       ///< of the last tick
@@ -104,6 +106,7 @@ struct Rider
     bool IsOnBike() const { return clip && clip->root == RootMode::OnBike; }
 
     RiderReach reach;
+    bool isPosed = false;             ///< PoseBones() has nothing to do
     std::span<const Transform> bones; ///< for the skin, which reads them at each placement
     CollSkinGPRider skin;
     PhysRider physObj;

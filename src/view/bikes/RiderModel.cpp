@@ -97,7 +97,7 @@ void LoadRiderModels()
 static void DrawRider(const DetailRecord& record, uint32_t word)
 {
     const RaceBike& bike = *race->bikes[size_t(record.bike)];
-    const Rider& rider = *bike.rider;
+    Rider& rider = *bike.rider;
     const RiderClothes& clothes = models->clothes[size_t(record.bike)];
     Mesh& mesh = models->levels[record.level];
     mesh.BindExternal(0, clothes.leathers);
@@ -115,6 +115,7 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
                                .surroundings = 1,
                                .reflection = share(riderView.reflectiveDistance, riderView.maxReflective),
                                .alpha = GetOpacity(bike)});
+    rider.PoseBones();
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, word);
     if (mesh.GroupCount() == 1)
         return; // from afar the visor is painted on
