@@ -17,6 +17,8 @@ constexpr TextId textRider = 1730, textCamera = 1731;
 constexpr TextId textIsDown = 1733; ///< %1 has fallen
 constexpr TextId textGoOn = 1735;
 
+constexpr TextId textScoring = 670, textTag = 1639, textStunts = 1640;
+
 constexpr TextId textLeads = 1760; ///< %1
 constexpr TextId textWins = 1761;  ///< %1
 constexpr TextId textLap = 1762;   ///< %1; nobody knows how many there will be

@@ -144,10 +144,21 @@ static void TellLastLap()
             ShowRaceMessage({SignFlag, LookupText(textLastLap)}, camera.viewIndex);
 }
 
+/// A race that is not about places says so when it begins.
+static void TellScoring()
+{
+    const Scoring scoring = raceSettings.scoring;
+    if (race->clock == 1 && raceSettings.startGridScoringMode &&
+        (scoring == Scoring::Tag || scoring == Scoring::Stunt))
+        ShowRaceMessage(
+            {SignFlag, LookupText(scoring == Scoring::Tag ? textTag : textStunts), LookupText(textScoring)});
+}
+
 void UpdateRaceMessages()
 {
     if (race->start.step >= StartStep::Racing)
     {
+        TellScoring();
         TellCrashes();
         TellLeader();
         TellFastestLap();
