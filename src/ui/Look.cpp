@@ -38,13 +38,8 @@ void LoadPictures()
     for (int i = 0; i < 4; ++i)
         pictures.weather[i] = load((std::string("frontend/weather_") + weather[i] + ".tex").c_str());
     const char* const pad[] = {"a", "b", "x", "y", "up_down", "left_right"};
-    const char* const keys[] = {"a_button", "b_button_english", "x_button_english",
-                                "y_button", "up_down_button",   "left_right_button"};
     for (int i = 0; i < 6; ++i)
-    {
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
-        pictures.keys[i] = load((std::string("frontend/pc_") + keys[i] + ".tex").c_str());
-    }
 }
 
 static Colour Grey(float level)
@@ -310,11 +305,9 @@ static bool IsDirection(char button)
 /// Of the device that was pressed last.
 static Texture* HintIcon(char button)
 {
-    const bool padInHand = lastUsedDevice == platform::DeviceKind::Pad;
     const size_t i = std::string_view("ABXYul").find(button);
-    return i == std::string_view::npos ? KeyIconTexture(button)
-           : padInHand                 ? pictures.pad[i]
-                                       : pictures.keys[i];
+    const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
+    return isPadInHand && i != std::string_view::npos ? pictures.pad[i] : KeyIconTexture(button);
 }
 
 static float HintIconSize(char button)
