@@ -79,12 +79,29 @@ void UpdateView()
     UpdateRumble();
 }
 
+/// Each thing is turned over at the ground below it.
+static void DrawBikesReflectedInRoad()
+{
+    const Matrix4 view = GetTransforms().view;
+    const auto place = [&](const RaceBike& bike)
+    {
+        Plane ground;
+        const bool isThere = FindGroundBelow(bike.pose.position + Vector3{0, 0.25f, 0}, ground);
+        if (isThere)
+            SetViewMatrix(MultiplyMatrix4(Matrix4FromTransform(MirrorAt(ground)), view));
+        return isThere;
+    };
+    DrawReflectedBikes(place);
+    DrawReflectedRiders(place);
+    SetViewMatrix(view);
+}
+
 /// What a wet road mirrors; null: nothing.
 static Texture* DrawRoadMirror(const Camera& camera)
 {
     const float ground = camera.target ? camera.target->cursor.position.y : 0;
     const bool mirrors = DrawReflectionPass(
-        camera, [&] { DrawTrackReflectedInRoad(*track, camera, ground); }, [] {});
+        camera, [&] { DrawTrackReflectedInRoad(*track, camera, ground); }, DrawBikesReflectedInRoad);
     return mirrors ? sharedTargets.reflection.get() : nullptr;
 }
 

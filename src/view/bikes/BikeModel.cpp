@@ -106,7 +106,8 @@ void LoadBikeModels()
     LiveryPainter painter;
     for (const auto& bike : race->bikes)
     {
-        std::unique_ptr<Texture>& parts = models->parts[FindPartsName(GetBikeModel(bike->data.bikeModelIndex))];
+        std::unique_ptr<Texture>& parts =
+            models->parts[FindPartsName(GetBikeModel(bike->data.bikeModelIndex))];
         if (!parts)
             parts = LoadTexture(FindPartsName(GetBikeModel(bike->data.bikeModelIndex)));
         const std::string name = FindModelName(bike->data);
@@ -327,6 +328,24 @@ void DrawBikes(const Camera& camera, BikeGroup group)
             DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
             DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
         }
+    }
+    EndDrawing();
+}
+
+void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place)
+{
+    constexpr int most = 10; // the nearest
+    int count = 0;
+    for (const DetailRecord& record : detailLists.bikes)
+    {
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        if (record.level < 0 || IsSeeThrough(bike) || count == most || !place(bike))
+            continue;
+        DetailRecord coarse = record;
+        coarse.level = 0;
+        coarse.wheelLevels = {std::min(record.wheelLevels[0], 0), std::min(record.wheelLevels[1], 0)};
+        DrawParts(bike, coarse, AlphaAtLeast(1));
+        ++count;
     }
     EndDrawing();
 }

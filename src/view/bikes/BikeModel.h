@@ -13,6 +13,7 @@
 #include "view/cameras/Camera.h"
 
 #include <array>
+#include <functional>
 #include <string>
 
 /// A shape, which bikes of one name share.
@@ -84,5 +85,7 @@ bool IsSeeThrough(const RaceBike& bike);
 float GetOpacity(const RaceBike& bike);
 /// The bike whose rider's eyes the camera has shows only its cockpit.
 void DrawBikes(const Camera& camera, BikeGroup group);
+/// In coarse shapes, for a wet road. `place` sets the view in which a bike is upside down; false: the road is too far away.
+void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place);
 void DrawBikeGlare();
 void DrawWindscreens(const Camera& camera);

@@ -141,3 +141,22 @@ void DrawRiders(const Camera& /*camera*/, bool seeThrough)
     BindHook = nullptr;
     SetWorldMatrix({});
 }
+
+void DrawReflectedRiders(const std::function<bool(const RaceBike&)>& place)
+{
+    constexpr int most = 10; // the nearest
+    int count = 0;
+    for (const DetailRecord& record : detailLists.riders)
+    {
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        if (!riderView.draw || record.level < 0 || IsSeeThrough(bike) || count == most || !place(bike))
+            continue;
+        DetailRecord coarse = record;
+        coarse.level = 0;
+        coarse.shadowStencil = DetailRecord::NoStencil;
+        DrawRider(coarse, AlphaAtLeast(1));
+        ++count;
+    }
+    BindHook = nullptr;
+    SetWorldMatrix({});
+}
