@@ -6,36 +6,56 @@
 #include <cstring>
 #include <memory>
 
+constexpr uint32_t maxBones = 24; ///< that a mesh can have
+
 // Rotations
+
+static float UnpackComponent(int16_t value)
+{
+    return float(value + 32767) * 3.05189751728137e-05f - 1;
+}
 
 Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
 {
-    const auto component = [](int16_t value) { return float((value + 32767) * 3.05189751728137e-05 - 1); };
-    return {component(packed[0]), component(packed[1]), component(packed[2]), component(packed[3])};
+    return {UnpackComponent(packed[0]), UnpackComponent(packed[1]), UnpackComponent(packed[2]),
+            UnpackComponent(packed[3])};
 }
 
-/// sin(t x angle) / sin(angle), out of the cosine less 1 (from -1 to 0): a series that needs neither sine nor arc cosine,
-/// and so has the same bits on every machine.
-template <int terms>
-static float ShareOfArc(float t, float cosineLess1)
+/// What two rotations have in what lies between them, for many at once: sin(t x angle) / sin(angle) out of the cosine less
+/// 1 (from -1 to 0). A series needs neither sine nor arc cosine, so it has the same bits on every machine.
+template <size_t count>
+static std::array<float, count> SharesOfArcs(float t, const std::array<float, count>& cosinesLess1)
 {
-    constexpr int most = 8;
+    constexpr int terms = 8;
     constexpr float missingTerms = 1.90110745351730037f; // they weigh about as much as the last one again
-    const float square = t * t;
-    float series = 1;
-#pragma GCC unroll 8 // then the factors are constants
-    for (int n = terms; n > 0; --n)
+    std::array<float, terms> factors;
+    for (int i = 0; i < terms; ++i)
     {
-        const float scale = (n == most ? missingTerms : 1) / float(2 * n + 1);
-        series = 1 + series * (scale / float(n) * square - scale * float(n)) * cosineLess1;
+        const float n = float(terms - i), scale = (i == 0 ? missingTerms : 1) / (2 * n + 1);
+        factors[size_t(i)] = scale / n * t * t - scale * n;
     }
-    return t * series;
+    std::array<float, count> shares;
+    for (size_t i = 0; i < count; ++i)
+    {
+        float series = 1;
+        for (const float factor : factors)
+            series = 1 + series * factor * cosinesLess1[i];
+        shares[i] = t * series;
+    }
+    return shares;
 }
 
-/// Cheaper than a root where the length is nearly 1 already.
-static Quaternion Trim(Quaternion q)
+static float CosineBetween(const Quaternion& a, const Quaternion& b)
 {
-    const float square = q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w;
+    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+}
+
+/// With length 1, which it nearly has already; then no root is needed.
+static Quaternion Mix(const Quaternion& a, float shareOfA, const Quaternion& b, float shareOfB)
+{
+    Quaternion q{a.x * shareOfA + b.x * shareOfB, a.y * shareOfA + b.y * shareOfB,
+                 a.z * shareOfA + b.z * shareOfB, a.w * shareOfA + b.w * shareOfB};
+    const float square = CosineBetween(q, q);
     if (square < 0.99f || square > 1.01f)
     {
         NormaliseQuaternion(q);
@@ -45,21 +65,15 @@ static Quaternion Trim(Quaternion q)
     return {q.x * scale, q.y * scale, q.z * scale, q.w * scale};
 }
 
-Quaternion QuaternionSlerp(Quaternion a, const Quaternion& b, float t)
+Quaternion QuaternionSlerp(const Quaternion& a, const Quaternion& b, float t)
 {
-    const float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-    const float less1 = std::min(std::fabs(cosine), 1.0f) - 1;
-    const bool isNear = less1 > -0.01f;
-    const float to = isNear ? ShareOfArc<3>(t, less1) : ShareOfArc<8>(t, less1);
-    float from = isNear ? ShareOfArc<3>(1 - t, less1) : ShareOfArc<8>(1 - t, less1);
-    if (cosine < 0)
-        from = -from;
-    return Trim({a.x * from + b.x * to, a.y * from + b.y * to, a.z * from + b.z * to, a.w * from + b.w * to});
+    const float cosine = CosineBetween(a, b);
+    const std::array less1{std::min(std::fabs(cosine), 1.0f) - 1};
+    const float from = SharesOfArcs(1 - t, less1)[0], to = SharesOfArcs(t, less1)[0];
+    return Mix(a, cosine < 0 ? -from : from, b, to);
 }
 
 // Skeletons
-
-constexpr uint32_t maxBones = 24; ///< that a mesh can have
 
 Skeleton::Skeleton(std::string_view path) : Skeleton(*std::make_unique<Loader>(path)) {}
 
@@ -199,24 +213,28 @@ const AnimSample* AnimPlayer::Step()
 // Poses
 
 /// What a bone does in a frame, or its partner on the other side.
-static AnimPose::BonePose Unpack(const Skeleton& skeleton, const AnimSample* samples, size_t bone,
-                                 bool mirror)
+static void Unpack(const Skeleton& skeleton, const AnimSample* samples, size_t bone, bool mirror,
+                   AnimPose::BonePose& pose)
 {
     const AnimSample& sample = samples[mirror ? size_t(skeleton.bones[bone].mirror) : bone];
-    AnimPose::BonePose result{sample.position, UnpackQuaternion(sample.rotation)};
-    if (mirror)
-    {
-        result.position.x = -result.position.x;
-        result.rotation.x = -result.rotation.x;
-        result.rotation.w = -result.rotation.w;
-    }
-    return result;
+    const float side = mirror ? -1.0f : 1.0f;
+    const auto& [x, y, z, w] = sample.rotation;
+    // Value by value: a copy of the whole would wait for each of them.
+    pose.position.x = sample.position.x * side;
+    pose.position.y = sample.position.y;
+    pose.position.z = sample.position.z;
+    pose.rotation.x = UnpackComponent(x) * side;
+    pose.rotation.y = UnpackComponent(y);
+    pose.rotation.z = UnpackComponent(z);
+    pose.rotation.w = UnpackComponent(w) * side;
 }
 
 Matrix3 AnimPose::TurnRoot(const AnimSample* samples, bool mirror)
 {
     const Matrix3 before = QuaternionToMatrix3(bones[0].rotation);
-    bones[0].rotation = Unpack(*skeleton, samples, 0, mirror).rotation;
+    BonePose root;
+    Unpack(*skeleton, samples, 0, mirror, root);
+    bones[0].rotation = root.rotation;
     NormaliseQuaternion(bones[0].rotation);
     return Transpose(QuaternionToMatrix3(bones[0].rotation)) * before;
 }
@@ -226,16 +244,23 @@ void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
     if (!initialised)
         weight = 1;
     initialised = true;
+    std::array<BonePose, maxBones> aims;
+    std::array<float, maxBones> cosines{}, less1{};
     for (size_t i = 0; i < bones.size(); ++i)
     {
-        const auto [position, rotation] = Unpack(*skeleton, samples, i, mirror);
-        BonePose& bone = bones[i];
-        if (weight >= 1)
-            bone = {position, rotation};
-        else
-            bone = {bone.position * (1 - weight) + position * weight,
-                    QuaternionSlerp(bone.rotation, rotation, weight)};
+        Unpack(*skeleton, samples, i, mirror, aims[i]);
+        cosines[i] = CosineBetween(bones[i].rotation, aims[i].rotation);
+        less1[i] = std::min(std::fabs(cosines[i]), 1.0f) - 1;
     }
+    if (weight >= 1)
+    {
+        std::copy_n(aims.begin(), bones.size(), bones.begin());
+        return;
+    }
+    const auto from = SharesOfArcs(1 - weight, less1), to = SharesOfArcs(weight, less1);
+    for (size_t i = 0; i < bones.size(); ++i)
+        bones[i] = {bones[i].position * (1 - weight) + aims[i].position * weight,
+                    Mix(bones[i].rotation, cosines[i] < 0 ? -from[i] : from[i], aims[i].rotation, to[i])};
 }
 
 void AnimPose::PlaceBones()
