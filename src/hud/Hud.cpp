@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/HudTexts.h"
+#include "hud/LessonDisplay.h"
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "hud/ResultsPage.h"
@@ -313,6 +314,7 @@ void DrawRaceDisplay()
             DrawStartLights(views[i], display.lamp, display.lampsLit);
         else
             DrawRaceMessages(int(i), views[i]);
+    DrawLessonDisplay();
     FlushSpriteQueue();
     UiAlpha = 1;
     End2D();

@@ -6,6 +6,7 @@
 #include "gamedata/RaceSettings.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
+#include "hud/LessonDisplay.h"
 #include "hud/ResultsPage.h"
 #include "hud/RiderTable.h"
 #include "input/PlayerInput.h"
@@ -255,5 +256,6 @@ void UpdateRacePages()
 {
     FadeRaceDisplay();
     OpenResults();
+    UpdateLessonPages();
     AskForLostPads();
 }
