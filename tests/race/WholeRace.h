@@ -37,6 +37,7 @@ struct RaceChoice
     int laps = 3;
     int bikes = 20;
     uint64_t seed = 1;
+    int player = -1; ///< whose bike follows PlayerInputs[0]
 };
 
 /// Sets up a race between computer riders and stands them on the grid.
@@ -52,6 +53,11 @@ inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
     ApplyTrackWeatherTweaks(tracks[size_t(track)]);
     ClearGrid();
     AddAIRacers(choice.bikes, tracks[size_t(track)].type == GameType::Extreme ? 1 : 0);
+    if (choice.player >= 0)
+    {
+        bikeGameData[size_t(choice.player)].type = BikeType::Human;
+        bikeGameData[size_t(choice.player)].playerNumber = 0;
+    }
     return std::make_unique<Race>(tracks[size_t(track)]);
 }
 

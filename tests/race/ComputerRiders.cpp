@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "Spectator.h"
+#include "WholeRace.h"
+#include "input/PlayerInput.h"
+
+#include <cstdlib>
+
+class ComputerRiderTest : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { LoadGame(std::getenv("BUILD_DIR")); }
+    ~ComputerRiderTest() override
+    {
+        ApplyRaceSettings();
+        ClearGrid();
+        PlayerInputs[0].Clear();
+    }
+};
+
+/// What somebody beside the road expects: in every weather all arrive, few fall, places change, nobody dawdles.
+TEST_F(ComputerRiderTest, RacesAreWorthWatching)
+{
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+        for (const Weather weather : {Weather::Sunny, Weather::Cloudy, Weather::Rainy})
+        {
+            SCOPED_TRACE(track + std::string(" ") + weatherNames[size_t(weather)]);
+            const auto race =
+                MakeRace({.track = track, .weather = weather, .difficulty = AIDifficulty::Hard, .laps = 2});
+            Spectator spectator(*race);
+            while (!spectator.IsOver() && race->clock < 60 * 400)
+            {
+                Tick(*race);
+                spectator.Watch();
+            }
+            const int bikes = int(race->bikes.size());
+            EXPECT_TRUE(spectator.IsOver());
+            EXPECT_LE(spectator.Sum(&Spectator::Bike::falls), bikes / 5);
+            EXPECT_GE(spectator.overtakes, bikes / 2);
+            EXPECT_LT(spectator.Sum(&Spectator::Bike::crawling), 5);
+            EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes) * 8);
+            const std::vector<float> laps = spectator.BestLaps();
+            ASSERT_FALSE(laps.empty());
+            EXPECT_LT(laps.back(), laps.front() * 1.15f) << "nobody is lapped at once";
+        }
+}
+
+TEST_F(ComputerRiderTest, HarderRidersAreFaster)
+{
+    float before = 1000;
+    for (const AIDifficulty difficulty :
+         {AIDifficulty::Easy, AIDifficulty::Normal, AIDifficulty::Hard, AIDifficulty::Legend})
+    {
+        const auto race = MakeRace({.difficulty = difficulty, .laps = 2, .bikes = 6});
+        Spectator spectator(*race);
+        while (!spectator.IsOver() && race->clock < 60 * 400)
+        {
+            Tick(*race);
+            spectator.Watch();
+        }
+        const std::vector<float> laps = spectator.BestLaps();
+        ASSERT_FALSE(laps.empty());
+        EXPECT_LT(laps.front(), before) << int(difficulty);
+        before = laps.front();
+    }
+}
+
+/// He stands on the fastest way for half a minute, then rides on.
+TEST_F(ComputerRiderTest, APlayerWhoStopsIsPassed)
+{
+    const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .player = 0});
+    RaceBike& player = *race->bikes[0];
+    ComputerRider chauffeur;
+    int falls = 0, ahead = 0;
+    while (race->clock < 60 * 60)
+    {
+        chauffeur.Ride(player, PlayerInputs[0]);
+        if (race->clock > 60 * 8 && race->clock < 60 * 38)
+        {
+            PlayerInputs[0].throttle = PlayerInputs[0].brake = 0;
+            PlayerInputs[0].frontBrake = PlayerInputs[0].backBrake = player.physics->body.speed > 1 ? 160 : 0;
+        }
+        Tick(*race);
+        for (const auto& bike : race->bikes)
+            falls += bike->pose.crashStarted;
+    }
+    for (const auto& bike : race->bikes)
+        ahead += bike->RaceDistance() > player.RaceDistance();
+    EXPECT_LE(falls, 1);
+    EXPECT_EQ(ahead, 19);
+}
+
+/// Settings files may hold anything within the ranges. Riders may get slow by it, but what they do stays a number, and
+/// they ride again when the settings are good.
+TEST_F(ComputerRiderTest, NoSettingLeadsThemAstray)
+{
+    const auto race = MakeRace({.laps = 9, .bikes = 4});
+    const auto ride = [&](int ticks)
+    {
+        for (int i = 0; i < ticks; ++i)
+            Tick(*race);
+        for (const auto& bike : race->bikes)
+        {
+            const ComputerRider& rider = bike->computer;
+            for (const float value :
+                 {rider.throttle, rider.brake, rider.turn, rider.weight, rider.lateralTarget,
+                  rider.speedFactor, rider.accelerationFactor, bike->pose.position.x})
+                ASSERT_TRUE(std::isfinite(value));
+        }
+    };
+    ride(600);
+    for (TweakVariable* const setting : AllTweakVariables())
+    {
+        if (std::string_view(setting->key).substr(0, 3) != "ai/")
+            continue;
+        SCOPED_TRACE(setting->key);
+        const std::string usual = setting->GetValueText();
+        const auto tryEnds = [&](auto& number)
+        {
+            for (const auto end : {number.minimum, number.maximum})
+            {
+                number.SetClamped(end);
+                ExecuteConfigLine("ai/speed/update = true");
+                ride(20);
+            }
+        };
+        if (auto* const number = dynamic_cast<FloatTweakVariable*>(setting))
+            tryEnds(*number);
+        else if (auto* const count = dynamic_cast<IntTweakVariable*>(setting))
+            tryEnds(*count);
+        else if (auto* const list = dynamic_cast<FloatTweakListWorker*>(setting))
+        {
+            list->SetValues({});
+            ExecuteConfigLine("ai/speed/update = true");
+            ride(20);
+        }
+        ExecuteConfigLine((std::string(setting->key) + " = " + usual).c_str());
+    }
+    ExecuteConfigLine("ai/speed/update = true");
+    const int before = race->bikes[0]->RaceDistance();
+    ride(60 * 60);
+    EXPECT_GT(race->bikes[0]->RaceDistance() - before, 65536 / 4);
+}

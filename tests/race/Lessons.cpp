@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include "RaceDay.h"
+#include "input/PlayerInput.h"
+#include "race/lessons/Challenges.h"
+
+/// The lesson and the challenge of the game's own data, ridden well by the computer and badly by nobody.
+class LessonTest : public RaceDay
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        RaceDay::SetUpTestSuite();
+        LoadEventBoxMessages();
+        LoadTutorials();
+        LoadChallenges();
+    }
+    ~LessonTest() override { PlayerInputs[0].Clear(); }
+
+    Race& Start(GameMode mode)
+    {
+        race.reset();
+        raceSettings.mode = mode;
+        raceSettings.phases.umbrellaGirls = false;
+        raceSettings.phases.spinCamera = false;
+        raceSetup.track = 2;
+        ClearGrid();
+        AddAIRacers(1, 0);
+        bikeGameData[0].type = BikeType::Human;
+        bikeGameData[0].playerNumber = 0;
+        if (mode == GameMode::Tutorial)
+            AddGhostRacers(nullptr);
+        race = std::make_unique<Race>(tracks[2]);
+        return *race;
+    }
+    void Ride(int seconds, bool rides)
+    {
+        ComputerRider rider;
+        for (int tick = 0; tick < seconds * 60; ++tick)
+        {
+            if (rides)
+                rider.Ride(*race->bikes[0], PlayerInputs[0]);
+            race->Advance();
+            race->Conclude();
+        }
+    }
+};
+
+TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
+{
+    raceSettings.tutorial = 0;
+    for (const bool rides : {true, false})
+    {
+        Start(GameMode::Tutorial);
+        ASSERT_TRUE(race->school && race->school->lesson);
+        const Tutorial& lesson = *race->school->lesson;
+        EXPECT_EQ(lesson.result, Tutorial::Result::None);
+        Ride(lesson.data.timeLimit + 8, rides);
+        EXPECT_EQ(lesson.result, rides ? Tutorial::Result::Passed : Tutorial::Result::Failed);
+        EXPECT_EQ(lesson.state, Tutorial::State::ResultPending);
+        race->Reset();
+        EXPECT_EQ(lesson.result, Tutorial::Result::None);
+    }
+    raceSettings.tutorial = 1; // braking: who rides through the boxes has not stopped
+    Start(GameMode::Tutorial);
+    Ride(20, true);
+    EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);
+    raceSettings.tutorial = 0;
+}
+
+TEST_F(LessonTest, AChallengeEndsForGood)
+{
+    Start(GameMode::Training);
+    ASSERT_TRUE(race->challenge);
+    Challenge& challenge = *race->challenge;
+    Ride(30, true);
+    EXPECT_EQ(challenge.state, Challenge::State::Succeeded);
+    challenge.Fail(22);
+    EXPECT_EQ(challenge.state, Challenge::State::Succeeded);
+    race->Reset();
+    EXPECT_EQ(challenge.state, Challenge::State::Running);
+    EXPECT_EQ(challenge.NextBox(), challenge.boxes[0].get());
+}
+
+TEST(EventBoxes, AreOpenAtTheirFacesAndHaveNoHeight)
+{
+    const BoxShape box{.centre = {10, 0, 20}, .axis = {1, 0, 0}, .halfExtents = {2, 1, 5}};
+    const struct
+    {
+        Vector3 point;
+        bool isInside;
+    } cases[] = {{{10, 0, 20}, true},  {{10, 500, 20}, true}, {{14.9f, 0, 21.9f}, true},
+                 {{15, 0, 20}, false}, {{5, 0, 20}, false},   {{10, 0, 22}, false},
+                 {{10, 0, 18}, false}, {{16, 0, 20}, false},  {{10, 0, 22.5f}, false}};
+    for (const auto& [point, isInside] : cases)
+        EXPECT_EQ(box.Contains(point), isInside) << point.x << ' ' << point.z;
+
+    // An arrow goes while the rider is in its box, a message comes.
+    EventBox arrow, message;
+    arrow.kind = EventBox::Kind::Arrow;
+    message.kind = EventBox::Kind::Message;
+    arrow.shape = message.shape = box;
+    for (const bool isInside : {true, false, true})
+    {
+        for (int tick = 0; tick < 40; ++tick)
+            for (EventBox* const each : {&arrow, &message})
+                each->Update(isInside ? box.centre : Vector3{});
+        EXPECT_EQ(std::pair(arrow.alpha, message.alpha), isInside ? std::pair(0, 255) : std::pair(255, 0));
+    }
+}
