@@ -54,11 +54,7 @@ static void Return()
 class GridPage : public Page
 {
 public:
-    GridPage() : Page(LookupText(textStartingGrid))
-    {
-        kind = HandsOff;
-        subtitle = race->track.data.name.Text();
-    }
+    GridPage() : Page(LookupText(textStartingGrid)) { subtitle = race->track.data.name.Text(); }
 
     int HandleInput(uint32_t buttons) override { return buttons & ButtonSelect ? int(Close) : int(Nothing); }
 
@@ -115,7 +111,7 @@ public:
     WaitingPage(std::function<std::vector<std::string>()> missing, bool mayRemove)
         : MenuScreen(LookupText(textWaiting), {}), missing(std::move(missing)), mayRemove(mayRemove)
     {
-        kind = HandsOff;
+        kind = 0; // the others ride already
     }
 
     void Update() override

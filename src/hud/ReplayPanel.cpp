@@ -56,7 +56,6 @@ public:
     /// Without a recording only rider and camera can be chosen.
     explicit ReplayPanelScreen(bool hasRecording) : hasRecording(hasRecording)
     {
-        kind = HandsOff;
         fadeIn = fadeOut = FadeSteps(8);
     }
 

@@ -98,7 +98,7 @@ class TablePage : public MenuScreen
 public:
     TablePage(TextId title, std::vector<MenuItem> items) : MenuScreen(LookupText(title), std::move(items))
     {
-        kind = HandsOff; // the race goes on behind it
+        kind = 0; // the race goes on behind it
         subtitle = race->track.data.name.Text();
         x = 0.65f;
     }
@@ -203,7 +203,10 @@ std::shared_ptr<Screen> MakeResultsPage(std::vector<MenuItem> choices)
 class QualifyingPage : public TablePage
 {
 public:
-    using TablePage::TablePage;
+    explicit QualifyingPage(std::vector<MenuItem> choices) : TablePage(textQualifying, std::move(choices))
+    {
+        kind = HandsOff;
+    }
 
     /// Everybody is watched from above the road.
     void Enter() override
@@ -228,5 +231,5 @@ protected:
 
 std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices)
 {
-    return std::make_shared<QualifyingPage>(textQualifying, std::move(choices));
+    return std::make_shared<QualifyingPage>(std::move(choices));
 }

@@ -58,7 +58,7 @@ public:
     {
         PausesRace = 1,
         SilencesMusic = 0x10,
-        HandsOff = 0x20,  ///< a race's players ride no further
+        HandsOff = 0x20,  ///< this machine's players are off the road meanwhile
         KeepsMusic = 0x80 ///< it stays as loud as it is
     };
     int layer = 2; ///< 0 to 8: 2 for pages, 4 for questions; 3 lies over others without taking their input
