@@ -133,6 +133,11 @@ const BikeShape& ShapeOf(const RaceBike& bike)
 
 // Where the parts are
 
+Transform FrameOf(const RaceBike& bike)
+{
+    return {{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position};
+}
+
 /// A turn about an axis through a point.
 static Transform TurnAround(const Vector3& point, const Vector3& axis, float angle)
 {
@@ -165,7 +170,7 @@ BikeParts PlaceParts(const RaceBike& bike)
     const auto& points = ShapeOf(bike).points;
     const Vector3 spinAxis{1, 0, 0};
     BikeParts parts;
-    parts.body = {{{bike.Side(), pose.up, pose.heading}}, pose.position};
+    parts.body = FrameOf(bike);
 
     // The front wheel moves along the forks, as far up as the suspension says.
     const Vector3 &top = points[BikeShape::SteeringTop], &axle = points[BikeShape::FrontAxle];
@@ -362,7 +367,7 @@ void DrawBikeGlare()
         const Mesh& mesh = ShapeOf(bike).mesh;
         if (record.level < 0 || IsSeeThrough(bike) || mesh.GroupCount() <= BikeShape::Headlight)
             continue;
-        SetWorldFromFrame({{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position});
+        SetWorldFromFrame(FrameOf(bike));
         lights.SetupLampLighting({.position = bike.pose.position}, bikeView.lights.headlightGlare);
         mesh.Draw(BikeShape::Headlight, word, record.level);
         if (mesh.GroupCount() <= BikeShape::RearLight)
@@ -376,8 +381,7 @@ void DrawBikeGlare()
 
 static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
 {
-    const Vector3 side = bike.Side();
-    SetWorldFromFrame({{{side, bike.pose.up, bike.pose.heading}}, bike.pose.position});
+    SetWorldFromFrame(FrameOf(bike));
     const float fade = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective));
     LightSetup::Instance().SetupWindscreenLighting(
         {.position = bike.pose.position,

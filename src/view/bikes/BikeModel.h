@@ -69,6 +69,8 @@ struct BikeParts
 /// Of every bike of the race, with what they share.
 void LoadBikeModels();
 const BikeShape& ShapeOf(const RaceBike& bike);
+/// Rows: left, up, forward.
+Transform FrameOf(const RaceBike& bike);
 BikeParts PlaceParts(const RaceBike& bike);
 /// Where a wheel touches the road, or would: 0 front, 1 rear.
 Vector3 GetWheelContactPoint(const RaceBike& bike, int wheel);

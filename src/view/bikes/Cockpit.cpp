@@ -9,6 +9,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/bikes/BikeModel.h"
 
 #include <algorithm>
 
@@ -108,11 +109,6 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
     draw(1, speed / 10 % 10);
     draw(2, speed % 10);
     draw(4, bike.pose.displayGear);
-}
-
-static Transform FrameOf(const RaceBike& bike)
-{
-    return {{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position};
 }
 
 static int WeatherNumber()
