@@ -228,13 +228,13 @@ extreme("tokyoex_2004", {
     seasons = { "cloudy", "sunny", "rainy", "cloudy" },
     demoable = true,
     default_best_lap_times = {
-        { name = "Hrafn Ísleifsson", laptime = "1:21.36" },
-        { name = "Yuna Asagiri", laptime = "1:22.04" },
-        { name = "Wade Kirkendall", laptime = "1:22.57" },
-        { name = "Elin Norrgård", laptime = "1:23.18" },
-        { name = "Marcus Oyelaran", laptime = "1:23.72" },
-        { name = "Leandros Vatsis", laptime = "1:24.45" },
-        { name = "Mika Salovaara", laptime = "1:25.60" },
+        { name = "Hrafn Ísleifsson", laptime = "1:35.20" },
+        { name = "Yuna Asagiri", laptime = "1:35.88" },
+        { name = "Wade Kirkendall", laptime = "1:36.41" },
+        { name = "Elin Norrgård", laptime = "1:37.02" },
+        { name = "Marcus Oyelaran", laptime = "1:37.56" },
+        { name = "Leandros Vatsis", laptime = "1:38.29" },
+        { name = "Mika Salovaara", laptime = "1:39.44" },
     },
 })
 extreme("qatarex_2004", {
