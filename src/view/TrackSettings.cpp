@@ -10,7 +10,6 @@ SecondSunSettings secondSunView;
 SkidSettings skidView;
 WaterTrailSettings waterTrailView;
 ParticleSettings particleView;
-UmbrellaSettings umbrellaView;
 
 // Settings files may hold this; nothing reads it.
 static IntTweakVariable reportController{"pc/input/report_controller", -1, -1, 4};

@@ -285,19 +285,9 @@ struct ParticleSettings
     IntTweakVariable skipFrames{"particles/skip_particle_frames", 2, 1, 20};
 };
 
-/// The figures on the grid.
-struct UmbrellaSettings
-{
-    BoolTweakVariable always{"umbrella/always", false};
-    FloatTweakVariable shine{"umbrella/shine", 0.1f, 0, 1};
-    FloatTweakVariable reflect{"umbrella/reflect", 0.1f, 0, 1};
-    IntTweakVariable alpha{"umbrella/alpha", 255, 0, 255};
-};
-
 extern TrackSettings trackView;
 extern SunSettings sunView;
 extern SecondSunSettings secondSunView;
 extern SkidSettings skidView;
 extern WaterTrailSettings waterTrailView;
 extern ParticleSettings particleView;
-extern UmbrellaSettings umbrellaView;

@@ -198,7 +198,9 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         // In the sun, air is bluer than the sky just above the horizon.
         const Tint fog =
             weather == 0 && !isNight ? Mix(sky.horizon[0], Hex(0xB4CDE6), 0.5f) : sky.horizon[weather];
-        constexpr float ends[weathers] = {1.3f, 0.6f, 0.28f};
+        // In the rain nothing is seen from further away than that; and spray takes its density from it.
+        const float far = weather < 2 ? 2900.0f : isNight ? 1800.0f : 1200.0f;
+        constexpr float clear[weathers] = {3770, 1740, 812}; ///< metres until the haze hides everything
         std::string text = "# Made by the track tool.\n";
         const auto set = [&](const char* key, double value, bool whole = false)
         {
@@ -216,8 +218,8 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         channels("light/ambient_", shade * 0.85f, 1, false);
         channels("fog/", fog, 255, true);
         set("fog/start", 0.01);
-        set("fog/end", ends[weather]);
-        set("clip/farclip", 2900);
+        set("fog/end", clear[weather] / far);
+        set("clip/farclip", far);
         set("clip/nearclip", 0.25);
         set("clip/minnearclip", 0.15);
         set("shadow", weather == 0 ? 120 : 60, true);

@@ -271,6 +271,7 @@ Track::Track(const TrackData& data)
     if (data.hasSkidCams)
         LoadSkidpan(*this);
     LoadSplits(*this);
+    LoadTweakFile("(noassert)|tracks/" + std::string(data.filename) + "/startlights.params");
 }
 
 Track::~Track() = default;

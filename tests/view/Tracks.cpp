@@ -1,0 +1,113 @@
+// The circuits as a race draws them: how the road shines, how much detail is spent, and their outlines.
+
+#include "gamedata/Tracks.h"
+#include "PictureTest.h"
+#include "core/Cheats.h"
+#include "gamedata/RaceSettings.h"
+#include "render/SceneSettings.h"
+#include "view/TrackSettings.h"
+#include "view/track/TrackDrawing.h"
+#include "view/track/TrackMap.h"
+
+#include <algorithm>
+#include <cmath>
+
+class DrawnTracks : public PictureTest
+{
+protected:
+    DrawnTracks()
+    {
+        data.filename = InternText("lemans_2004");
+        ApplyTrackWeatherTweaks(data);
+        road = std::make_unique<Track>(data);
+    }
+    ~DrawnTracks() override
+    {
+        viewCount = 1;
+        raceSettings.weather = Weather::Sunny;
+    }
+
+    /// From a rider's eyes at a point of the road.
+    Camera At(int point) const
+    {
+        const TrackSplinePoint& place = road->points[size_t(road->PointAt(point))];
+        Camera camera;
+        camera.position = place.position + Vector3{0, 1.2f, 0};
+        camera.forward = place.direction;
+        SetPerspectiveProjection(1.15f, 0.75f, false, 0.2f, 2900);
+        SetCameraView(camera.position, camera.position + camera.forward * 10, {0, 1, 0});
+        return camera;
+    }
+
+    TrackData data;
+    std::unique_ptr<Track> road;
+};
+
+TEST_F(DrawnTracks, RoadShinesAsTheMachineAndTheWeatherAllow)
+{
+    const struct
+    {
+        Weather weather;
+        int views;
+        int code;
+    } cases[] = {{Weather::Sunny, 1, SHADER_SUNNY},
+                 {Weather::Cloudy, 2, SHADER_SUNNY},
+                 {Weather::Rainy, 2, SHADER_WET},
+                 {Weather::Rainy, 3, SHADER_GOURAUD}};
+    for (const auto& [weather, views, code] : cases)
+    {
+        viewCount = views;
+        EXPECT_EQ(TrackModel(*road, weather).roadCode, code) << int(weather) << ", " << views << " views";
+    }
+}
+
+TEST_F(DrawnTracks, NearSectorsAreFineAndNoneIsMissing)
+{
+    TrackModel track(*road, Weather::Sunny);
+    for (const int views : {1, 2, 4})
+    {
+        viewCount = views;
+        const int finest = views == 1 ? 7 : views == 2 ? 5 : 3; // of the 7 that the track's settings name
+        for (int point = 0; point < int(road->points.size()); point += 40)
+        {
+            SCOPED_TRACE(std::to_string(views) + " views at point " + std::to_string(point));
+            const Camera camera = At(point);
+            CullTrackSectors(track, camera);
+            const std::vector<MeshSector>& sectors = track.model->sectors;
+            EXPECT_LE(std::count_if(sectors.begin(), sectors.end(),
+                                    [](const MeshSector& s) { return s.level == 2; }),
+                      finest);
+            for (size_t i = 0; i < sectors.size(); ++i)
+            {
+                const auto& [low, high, level] = sectors[i];
+                const Vector3& eye = camera.position;
+                if (low.x < eye.x && eye.x < high.x && low.z < eye.z && eye.z < high.z && low.y < eye.y &&
+                    eye.y < high.y && high.x - low.x < 400)
+                {
+                    EXPECT_GE(level, views == 1 ? 2 : 1) << "the viewer stands in sector " << i;
+                }
+            }
+            std::vector<int> ranks = track.ranks;
+            std::sort(ranks.begin(), ranks.end());
+            for (size_t i = 0; i < ranks.size(); ++i)
+                ASSERT_EQ(ranks[i], int(i)) << "each rank is given once";
+        }
+    }
+}
+
+TEST_F(DrawnTracks, OutlinesFillTheirSquare)
+{
+    const TrackMap menu = BuildTrackMapMenu("lemans_2004"), inRace = BuildTrackMapRace(*road);
+    EXPECT_TRUE(BuildTrackMapMenu("nowhere_2004").points.empty());
+    EXPECT_EQ(inRace.points.size(), (road->points.size() + 3) / 4);
+    EXPECT_LT(menu.points.size(), inRace.points.size());
+    for (const TrackMap* map : {&menu, &inRace})
+    {
+        float reach = 0;
+        for (const Point2& point : map->Line())
+            reach = std::max({reach, std::fabs(point.x), std::fabs(point.y)});
+        EXPECT_NEAR(reach, 1, 0.02f);
+        for (const Point2& normal : map->normals)
+            EXPECT_NEAR(std::hypot(normal.x, normal.y), 1, 1e-4f);
+    }
+}
