@@ -217,6 +217,21 @@ ByteWriter CameraPlaces::MakeFlight() const
     return file;
 }
 
+/// How free the picture is of things that stand right before the camera, from 0 to 1.
+double CameraPlaces::Openness(const Vector3& place, const Vector3& target) const
+{
+    constexpr float near = 30;
+    const Vector3 ahead = Vec3Normalise(target - place), right = Vec3Normalise(Cross(ahead, {0, 1, 0}));
+    int free = 0, all = 0;
+    for (const float aside : {-0.5f, -0.25f, 0.0f, 0.25f, 0.5f})
+        for (const float high : {-0.2f, 0.0f, 0.2f})
+        {
+            free += Sees(place, place + (ahead + right * aside + Vector3{0, high, 0}) * near);
+            ++all;
+        }
+    return double(free) / all;
+}
+
 ByteWriter CameraPlaces::MakeShots() const
 {
     constexpr int count = 6;
@@ -227,18 +242,20 @@ ByteWriter CameraPlaces::MakeShots() const
     {
         const double along = course.Length() * (i + 0.5) / count;
         View best;
-        for (const double aside : {30.0, 18.0, 9.0, 0.0, -9.0, -18.0, -30.0})
-            for (const double high : {12.0, 18.0, 7.0})
+        const Vector3 target = course.Place(along + 90, 0);
+        for (const double aside : {18.0, 9.0, 0.0, -9.0, -18.0})
+            for (const double high : {9.0, 13.0, 18.0})
             {
                 const Vector3 place =
                     course.Place(along, (i % 2 ? -1 : 1) * aside) + Vector3{0, float(high), 0};
-                const double score =
-                    10 * Overlooks(place, along + 20, along + 130) - std::fabs(aside - 30) / 30;
+                const double score = 10 * Overlooks(place, along + 20, along + 130) +
+                                     10 * Openness(place, target) - std::fabs(aside - 18) / 30 -
+                                     (high - 9) / 10;
                 if (score > best.score)
                     best = {place, score};
             }
         Put(file, best.place);
-        Put(file, Vec3Normalise(course.Place(along + 90, 0) - best.place));
+        Put(file, Vec3Normalise(target - best.place));
         Put(file, {0, 1, 0});
         file.Float(0.9f);
     }

@@ -39,6 +39,7 @@ private:
     bool Sees(const Vector3& from, const Vector3& to) const;
     /// How much of a stretch of road a place overlooks, from 0 to 1.
     double Overlooks(const Vector3& place, double from, double to) const;
+    double Openness(const Vector3& place, const Vector3& target) const;
     std::vector<Stretch> CutLap(double seconds) const;
     std::vector<Passing> RidersOn(const Stretch& stretch) const;
     double Judge(const Vector3& place, const std::vector<Passing>& riders) const;
