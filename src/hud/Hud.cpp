@@ -2,7 +2,9 @@
 
 #include "core/Format.h"
 #include "core/GameState.h"
+#include "gamedata/DebugSettings.h"
 #include "gamedata/RaceSettings.h"
+#include "hud/CrashIndicatorTweaks.h"
 #include "hud/HudTexts.h"
 #include "hud/LessonDisplay.h"
 #include "hud/Messages.h"
@@ -269,6 +271,26 @@ static void DrawPlayersBelowMap(float left)
         }
 }
 
+/// For whoever tunes the handling: how near each view's bike is to a fall, by the causes that are switched on.
+static void DrawCrashIndicator(const View& view, const RaceBike& bike)
+{
+    const CrashIndicatorTweaks& tweaks = crashIndicatorTweaks;
+    if (!tweaks.enable)
+        return;
+    const GPBike& body = bike.physics->body;
+    const std::pair<bool, float> risks[] = {
+        {tweaks.general, body.crashRiskImpact}, {tweaks.slide, body.crashRiskSlide},
+        {tweaks.steer, body.crashRiskRoll},     {tweaks.lean, body.crashRiskLean},
+        {tweaks.tilt, body.crashRiskBodyDown},  {tweaks.damage, bike.damage}};
+    float highest = 0;
+    for (const auto& [counts, risk] : risks)
+        if (counts)
+            highest = std::max(highest, std::min(risk, 1.0f));
+    const float middle = (view.box.min.x + view.box.max.x) / 2, bottom = view.box.max.y - 0.03f;
+    DrawRectangle({{middle - 0.1f, bottom - 0.01f}, {middle + 0.1f, bottom}}, Faded(night, 0.7f));
+    DrawRectangle({{middle - 0.1f, bottom - 0.01f}, {middle - 0.1f + 0.2f * highest, bottom}}, red);
+}
+
 static void DrawMaps(const std::vector<View>& views)
 {
     if (!raceSettings.showMap || display.line.size() < 3)
@@ -294,11 +316,28 @@ static void DrawMaps(const std::vector<View>& views)
         }
 }
 
+/// What some televisions cut off: a tenth of the picture, shaded.
+static void DrawSafeArea()
+{
+    const auto& guide = debugSettings.safeArea;
+    if (!guide.show)
+        return;
+    const float left = guide.wideScreen ? -0.125f : 0, wide = 1 - 2 * left;
+    const Box2 safe{{left + wide * 0.05f, ScreenBottom * 0.05f}, {left + wide * 0.95f, ScreenBottom * 0.95f}};
+    const Box2 whole = WholeScreen();
+    const Colour shade{0, 0, 0, uint8_t(guide.alpha * 255)};
+    DrawRectangle({whole.min, {whole.max.x, safe.min.y}}, shade);
+    DrawRectangle({{whole.min.x, safe.max.y}, whole.max}, shade);
+    DrawRectangle({{whole.min.x, safe.min.y}, {safe.min.x, safe.max.y}}, shade);
+    DrawRectangle({{safe.max.x, safe.min.y}, {whole.max.x, safe.max.y}}, shade);
+}
+
 void DrawRaceDisplay()
 {
+    SetUiProjection();
+    DrawSafeArea();
     if (display.strength == 0)
         return;
-    SetUiProjection();
     ForgetSpriteQueue();
     UiAlpha = display.strength;
     std::vector<View> views;
@@ -306,7 +345,10 @@ void DrawRaceDisplay()
         views.push_back(PlaceOf(camera));
     for (size_t i = 0; i < views.size(); ++i)
         if (watched[i].bike)
+        {
             DrawReadings(views[i], watched[i].readings);
+            DrawCrashIndicator(views[i], *watched[i].bike);
+        }
     DrawMaps(views);
     const bool isStarting = race->start.step == StartStep::Lights || display.goneSince < lampsShownFor;
     for (size_t i = 0; i < views.size(); ++i)

@@ -35,13 +35,18 @@ static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
     return items;
 }
 
+static void End(uint32_t flags)
+{
+    AddGameStateFlags(flags);
+    CloseLayer(2); // the picture fades with it
+}
 static void Leave()
 {
-    AddGameStateFlags(Leaving);
+    End(Leaving);
 }
 static void Restart()
 {
-    AddGameStateFlags(Leaving | Restarting);
+    End(Leaving | Restarting);
 }
 static void Return()
 {
@@ -186,7 +191,7 @@ void ShowRaceExitScreen()
               [](int button)
               {
                   if (button == 1)
-                      AddGameStateFlags(Leaving);
+                      Leave();
               },
               {.mayGoBack = true});
 }

@@ -71,13 +71,13 @@ TEST_F(RacePagesTest, ThePauseLeadsEverywhere)
     } cases[] = {
         {"ride on", {ButtonSelect}, 0, false},
         {"back", {ButtonBack}, 0, false},
-        {"again", {ButtonDown, ButtonSelect}, Leaving | Restarting, true},
+        {"again", {ButtonDown, ButtonSelect}, Leaving | Restarting, false},
         {"leave, after all not",
          {ButtonDown, ButtonDown, ButtonSelect, ButtonSelect},
          0,
          true}, // no replay yet
         {"leave, and back", {ButtonDown, ButtonDown, ButtonSelect, ButtonBack}, 0, true},
-        {"leave", {ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}, Leaving, true},
+        {"leave", {ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}, Leaving, false},
     };
     for (const auto& c : cases)
     {

@@ -1,6 +1,7 @@
 #include "race/bike/RaceBike.h"
 
 #include "gamedata/BikeModels.h"
+#include "gamedata/DebugSettings.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
@@ -61,7 +62,8 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     const bool isPerson = entry.rider == BikeEntry::Rider::Human || entry.rider == BikeEntry::Rider::HumanNet;
     networkId = isPerson ? index % 19 + 1 : 0;
     startRating = StartRating(data);
-    showsKmh = GetPlayerProfile(std::max(data.LocalPlayer(), 0)).record.showKilometres;
+    showsKmh =
+        GetPlayerProfile(std::max(data.LocalPlayer(), 0)).record.showKilometres && !debugSettings.forceMph;
 }
 
 RaceBike::~RaceBike() = default;
