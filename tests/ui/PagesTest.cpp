@@ -153,6 +153,37 @@ TEST_P(PagesTest, MenusAndValues)
     EXPECT_EQ(row, Screen::Back);
 }
 
+TEST_P(PagesTest, TwoPlayersWantDifferentThings)
+{
+    const auto menu = std::make_shared<MenuScreen>("", std::vector<MenuItem>{{"a"}, {"b"}, {"c"}});
+    std::vector<int> results;
+    const auto note = [&](int result) { results.push_back(result); };
+    menu->Select(1);
+    GoToScreen(menu, note);
+    const auto pressBoth = [&](Button keyboard, Button pad)
+    {
+        Step(25);
+        for (const bool down : {true, false})
+        {
+            Send(Hand::Keyboard, keyboard, down);
+            Send(Hand::Pad, pad, down);
+            Step();
+        }
+    };
+    pressBoth(Up, Down); // the first player goes first, and nobody is heard twice
+    EXPECT_EQ(menu->selection, 0);
+    pressBoth(A, B);
+    EXPECT_EQ(results, std::vector<int>{0});
+
+    // Whoever has asked for a question answers it.
+    results.clear();
+    ShowAlert("?", {"no", "yes"}, note, {.pad = GetParam() == Hand::Keyboard ? 0 : 1});
+    GetParam() == Hand::Keyboard ? pressBoth(Right, A) : pressBoth(A, Right);
+    EXPECT_TRUE(results.empty());
+    Press({A});
+    EXPECT_EQ(results, std::vector<int>{1});
+}
+
 TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
 {
     int laps = 5;
