@@ -30,6 +30,15 @@ static void CountViews()
     viewCount.SetClamped(std::max(1, int(std::ranges::count_if(bikeGameData, isHere))));
 }
 
+/// Before practice a rider leads around the track.
+static void FollowDemoLap()
+{
+    if (race->start.step != StartStep::DemoLap || !race->FindBike(1))
+        return;
+    cameras[0].pendingTarget = race->FindBike(1);
+    cameras[0].requestedMode = CameraFrontWheel;
+}
+
 static void SetUpRace()
 {
     ResetInitCheats();
@@ -41,6 +50,7 @@ static void SetUpRace()
     LoadRaceSounds();
     LoadRaceDisplay();
     ResetRaceControl();
+    FollowDemoLap();
     if (raceSetup.isReplay && race->replay.Watch(*race, [] { AddGameStateFlags(Leaving); }))
         ShowReplayPanel();
     else

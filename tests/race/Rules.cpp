@@ -1,0 +1,178 @@
+// From the grid to the table at the end.
+
+#include <gtest/gtest.h>
+
+#include "RaceDay.h"
+#include "core/GameState.h"
+
+class Rules : public RaceDay
+{
+protected:
+    /// Steps that a race goes through, each with the ticks that it lasts.
+    static std::vector<std::pair<StartStep, int>> StepsOf(Race& race, int skipAt = -1)
+    {
+        std::vector<std::pair<StartStep, int>> steps;
+        for (int tick = 0; race.start.step < StartStep::Racing && tick < 3000; ++tick)
+        {
+            if (steps.empty() || steps.back().first != race.start.step)
+                steps.push_back({race.start.step, 0});
+            ++steps.back().second;
+            if (tick == skipAt)
+                SkipToLights(race);
+            AdvanceClock(race);
+            UpdateStart(race);
+            race.wipe.Update();
+        }
+        return steps;
+    }
+
+    /// Puts a bike so many laps and 65536ths of a lap from the start.
+    static void Place(RaceBike& bike, int lap, int place, int highestLap)
+    {
+        bike.cursor.lap = lap;
+        bike.cursor.place = LapPlace(bike.race.track.startPlace + place);
+        bike.crossedLine = highestLap > bike.cursor.highestLap;
+        bike.cursor.highestLap = highestLap;
+    }
+    static std::vector<int> ResultsOf(const Race& race)
+    {
+        std::vector<int> results;
+        for (const auto& bike : race.bikes)
+            results.push_back(bike->result);
+        return results;
+    }
+};
+
+TEST_F(Rules, TheShowBeforeTheStartCanBeCutShort)
+{
+    using enum StartStep;
+    Race& race = StartRace(2, 1);
+    const auto begin = [&](bool grid, bool show, bool lights)
+    {
+        raceSettings.phases.startingGrid = grid;
+        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetAllowed(show);
+        raceSettings.phases.startingLights = lights;
+        race.Reset();
+    };
+    using Steps = std::vector<std::pair<StartStep, int>>;
+    begin(false, true, true);
+    EXPECT_EQ(StepsOf(race), (Steps{{UmbrellaGirls, 180}, {SpinCamera, 180}, {Lights, 180}}));
+    EXPECT_EQ(race.clock, 0);
+    begin(false, true, true);
+    EXPECT_EQ(StepsOf(race, 50), (Steps{{UmbrellaGirls, 74}, {Lights, 180}}))
+        << "once the logo hides the cut";
+    begin(false, true, true);
+    EXPECT_EQ(StepsOf(race, 170), (Steps{{UmbrellaGirls, 180}, {Lights, 180}}));
+    begin(false, false, false);
+    EXPECT_EQ(race.start.step, Racing);
+    EXPECT_EQ(race.clock, 0);
+    begin(true, false, true);
+    EXPECT_EQ(StepsOf(race), (Steps{{Grid, 3000}})) << "until its page closes";
+    raceSettings.phases.startingGrid = false;
+}
+
+TEST_F(Rules, AGuestOfASessionCatchesUpWithItsClock)
+{
+    Race& race = StartRace(2, 1);
+    race.clock = 100;
+    race.hostClock = 110;
+    AdvanceClock(race);
+    EXPECT_EQ(race.clock, 102);
+    race.hostClock = 5000;
+    AdvanceClock(race);
+    EXPECT_EQ(race.clock, 5000);
+    race.clock = -50;
+    AdvanceClock(race);
+    EXPECT_EQ(race.clock, 0) << "nobody misses the signal";
+}
+
+TEST_F(Rules, WhoFinishesKeepsThePlace)
+{
+    Race& race = StartRace(2, 4);
+    for (const auto& bike : race.bikes)
+        bike->laps = 2;
+    Place(*race.bikes[0], 2, 60000, 2);
+    Place(*race.bikes[1], 2, 50000, 2);
+    Place(*race.bikes[2], 2, 50000, 2);
+    Place(*race.bikes[3], 1, 50000, 1);
+    UpdatePositions(race);
+    EXPECT_EQ(ResultsOf(race), (std::vector{0, 2, 1, 3})) << "side by side the higher number is ahead";
+
+    Place(*race.bikes[1], 3, 10, 3); // past both others in the tick in which it finishes
+    UpdatePositions(race);
+    EXPECT_EQ(ResultsOf(race), (std::vector{1, 0, 2, 3}));
+    EXPECT_TRUE(race.bikes[1]->events.victory);
+    EXPECT_EQ(race.bikes[3]->laps, 1) << "it may end the lap that it is in";
+    EXPECT_EQ(FindRaceStep(race), StartStep::PeopleFinished);
+
+    Place(*race.bikes[3], 2, 10, 2); // a lap down
+    race.bikes[3]->times.lapsDown = 1;
+    race.bikes[1]->times.race = 6000;
+    race.bikes[3]->times.race = 6100;
+    UpdatePositions(race);
+    const std::vector<Standing> table = ListStandings(race);
+    ASSERT_EQ(table.size(), 2u);
+    EXPECT_EQ(table[0].bike, race.bikes[1].get());
+    EXPECT_EQ(table[1].place, 3) << "two who still ride will be ahead";
+    EXPECT_EQ(table[1].lapsDown, 1);
+    Place(*race.bikes[0], 3, 10, 3);
+    Place(*race.bikes[2], 3, 10, 3);
+    UpdatePositions(race);
+    EXPECT_EQ(ResultsOf(race), (std::vector{1, 0, 2, 3}));
+    EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
+}
+
+TEST_F(Rules, RacesEndByTimeOrNever)
+{
+    Race& race = StartRace(2, 1);
+    RaceBike& bike = *race.bikes[0];
+    Place(bike, 4, 100, 4);
+    raceSettings.raceEnd = RaceEndCondition::Never;
+    UpdatePositions(race);
+    EXPECT_EQ(bike.laps, 5);
+    raceSettings.raceEnd = RaceEndCondition::TimeLimit;
+    bike.times.timeLimit = 1000;
+    race.clock = 999;
+    UpdatePositions(race);
+    EXPECT_EQ(bike.laps, 5);
+    race.clock = 1001; // a clock that catches up leaps over a tick
+    UpdatePositions(race);
+    EXPECT_EQ(bike.laps, 4);
+    Place(bike, 5, 100, 5);
+    race.clock = 1100;
+    UpdatePositions(race);
+    EXPECT_TRUE(bike.HasFinished());
+    raceSettings.raceEnd = RaceEndCondition::LapCount;
+}
+
+TEST_F(Rules, StuntsCountWhenTheyAreOver)
+{
+    raceSettings.stunts.wheelie = 10;
+    raceSettings.stunts.overtake = 100;
+    Race& race = StartRace(2, 1);
+    RaceBike& bike = *race.bikes[0];
+    const auto ride = [&](bool wheelie, int ticks)
+    {
+        bike.pose.wheelie = wheelie;
+        for (int i = 0; i < ticks; ++i)
+            bike.stunts.Update(bike);
+    };
+    ride(true, 5);
+    ride(false, 30);
+    ride(true, 5); // the same one goes on
+    EXPECT_EQ(bike.stunts.total, 0);
+    ride(false, 61);
+    EXPECT_EQ(bike.stunts.total, 100);
+    for (const int position : {3, 2, 1})
+    {
+        bike.position = position;
+        ride(false, 1);
+    }
+    EXPECT_EQ(bike.stunts[Stunt::Overtake].pending, 100 + 200);
+    bike.physics->body.crashed = true;
+    ride(false, 1);
+    EXPECT_EQ(bike.stunts.total, 400);
+    EXPECT_EQ(bike.stunts.overtakeValue, 100) << "a fall ends the row";
+    raceSettings.stunts.wheelie = 0;
+    raceSettings.stunts.overtake = 0;
+}
