@@ -243,6 +243,8 @@ void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
 {
     if (!initialised)
         weight = 1;
+    if (weight <= 0)
+        return;
     initialised = true;
     std::array<BonePose, maxBones> aims;
     std::array<float, maxBones> cosines{}, less1{};

@@ -98,6 +98,17 @@ static void GoOnFalling(Rider& rider)
         ChooseMovement(rider, ClipCrashMiddle | ClipOnce | ClipTumbling, from);
 }
 
+/// Turns the rider's frame about his hips by what the first frame of a movement has them turned otherwise.
+static void TurnWithBody(Rider& rider, const AnimSample* frame)
+{
+    const Vector3 middle = rider.pose.WorldMatrices()[hips].translation;
+    const Vector3 before = middle * rider.frame.rotation;
+    rider.frame.rotation = rider.pose.TurnRoot(frame, rider.mirrored) * rider.frame.rotation;
+    const Vector3 shift = before - middle * rider.frame.rotation;
+    rider.frame.translation += shift;
+    rider.previousRoot += shift;
+}
+
 void Fall(Rider& rider, bool mayChange)
 {
     if (mayChange && !rider.bike.physics->body.crashed)
@@ -113,8 +124,8 @@ void Fall(Rider& rider, bool mayChange)
         return;
     // A new movement begins with the body turned as it is, whatever its own first frame says.
     if (rider.clipFrame++ == 0 && rider.clip->root != RootMode::OnBike)
-        rider.frame.rotation = rider.pose.TurnRoot(frame, rider.mirrored) * rider.frame.rotation;
-    constexpr int easeTicks = 8;
+        TurnWithBody(rider, frame);
+    constexpr int easeTicks = 14;
     rider.blendTicks = std::min(rider.blendTicks + 1, easeTicks);
     const float weight = 0.7f * float(rider.blendTicks) / easeTicks;
     rider.pose.BlendSample(frame, rider.takesWhole ? 1 : weight, rider.mirrored);
@@ -122,16 +133,21 @@ void Fall(Rider& rider, bool mayChange)
 
 // Where he is
 
-/// Up becomes that of the ground, a share a tick; he keeps his direction.
+/// Up becomes that of the ground, a share a tick; he keeps his direction, and his hips their place.
 static void TurnUpright(Rider& rider, const Vector3& normal, float share)
 {
     Matrix3& axes = rider.frame.rotation;
+    const Vector3 middle = rider.pose.WorldMatrices()[hips].translation, before = middle * axes;
     const Vector3 up = Vec3Normalise(axes.row[1] * (1 - share) + normal * share);
     Vector3 side = Cross(up, axes.row[2]);
     if (Dot(side, side) < 0.01f)
         side = axes.row[0];
     side = Vec3Normalise(side - up * Dot(side, up));
     axes = {{side, up, Cross(side, up)}};
+    const Vector3 shift = before - middle * axes;
+    const Vector3 level{shift.x, 0, shift.z};
+    rider.frame.translation += level;
+    rider.previousRoot += level;
 }
 
 void PlaceRoot(Rider& rider)
@@ -159,7 +175,7 @@ void PlaceRoot(Rider& rider)
     const Vector3 move = root - rider.previousRoot;
     rider.previousRoot = root;
     root += move * (1 - riderTweaks.acceleration);
-    root.y = height;
+    root.y += (height - root.y) * 0.2f;
     TurnUpright(rider, normal, 0.1f);
 }
 

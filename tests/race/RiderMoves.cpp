@@ -1,0 +1,140 @@
+#include <gtest/gtest.h>
+
+#include "WholeRace.h"
+#include "files/AlignedStream.h"
+#include "race/rider/RiderMoves.h"
+
+/// How far hands, feet and head may move within a tick: a hand's length.
+constexpr float hand = 0.19f;
+constexpr float thrownLimb = 0.45f; ///< of a body that tumbles
+constexpr size_t ends[] = {5, 12, 13, 20, 21};
+
+class RiderMoves : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { LoadGame(std::getenv("BUILD_DIR")); }
+    ~RiderMoves() override
+    {
+        race.reset();
+        ClearGrid();
+    }
+    /// A rider at speed.
+    Rider& Ride()
+    {
+        RideOff(2);
+        return *race->bikes[0]->rider;
+    }
+    /// Ten seconds into a race.
+    void RideOff(int riders)
+    {
+        race = MakeRace({.bikes = riders});
+        while (race->clock < 600)
+            Tick(*race);
+    }
+    static std::array<Vector3, 5> EndsOf(const Rider& rider)
+    {
+        const auto bones = rider.pose.WorldMatrices();
+        std::array<Vector3, 5> places;
+        for (size_t i = 0; i < places.size(); ++i)
+            places[i] = (bones[ends[i]].translation - bones[0].translation) * rider.frame.rotation;
+        return places;
+    }
+    /// By way of the movements that lead to it.
+    static void FallInto(Rider& rider, const RiderClip& clip)
+    {
+        if (clip.from != CrashOnBike)
+        {
+            const auto& table = rider.assets.played;
+            const auto before = std::find_if(table.begin(), table.end(),
+                                             [&](const RiderClip& other)
+                                             { return other.handler == &Fall && other.to == clip.from; });
+            ASSERT_NE(before, table.end());
+            FallInto(rider, *before);
+            while (!rider.player.HasEnded())
+                UpdateRider(rider);
+        }
+        SetClip(rider, &clip);
+    }
+
+    std::unique_ptr<Race> race;
+
+    /// The largest way of a hand, foot or head in one of the next ticks, seen from the rider's place.
+    static float LargestStep(Rider& rider, int ticks)
+    {
+        float largest = 0;
+        std::array<Vector3, 5> before = EndsOf(rider);
+        for (int tick = 0; tick < ticks; ++tick)
+        {
+            UpdateRider(rider);
+            const std::array<Vector3, 5> now = EndsOf(rider);
+            for (size_t i = 0; i < now.size(); ++i)
+                largest = std::max(largest, Vec3Length(now[i] - before[i]));
+            before = now;
+        }
+        return largest;
+    }
+};
+
+TEST_F(RiderMoves, NothingJumps)
+{
+    Rider& rider = Ride();
+    ASSERT_EQ(rider.clip->Kind(), ClipRiding);
+    for (const auto* const table : {&rider.assets.poses, &rider.assets.played})
+        for (const RiderClip& clip : *table)
+        {
+            const bool falls = clip.handler == &Fall;
+            rider.bike.physics->body.crashed = falls;
+            if (falls)
+                FallInto(rider, clip);
+            else
+                SetClip(rider, &clip);
+            EXPECT_LT(LargestStep(rider, 400), falls ? thrownLimb : hand) << clip.name;
+            if (!falls)
+                continue;
+            rider.bike.physics->body.crashed = false;
+            rider.Reset(); // his bike stands on the road again
+            LargestStep(rider, 100);
+        }
+}
+
+TEST_F(RiderMoves, RecordingsBringRidersBack)
+{
+    Rider& rider = Ride();
+    for (const bool falls : {false, true})
+    {
+        rider.bike.physics->body.crashed = falls;
+        for (int i = 0; i < 50; ++i)
+            UpdateRider(rider);
+        std::vector<std::byte> bytes(4096);
+        AlignedStream writer(bytes);
+        WriteRider(writer, rider);
+        ASSERT_FALSE(writer.Overflowed());
+        const size_t size = writer.Position();
+
+        const RiderClip* const clip = rider.clip;
+        const Vector3 root = rider.frame.translation;
+        for (int i = 0; i < 30; ++i)
+            UpdateRider(rider);
+        AlignedStream reader(bytes);
+        ASSERT_TRUE(ReadRider(reader, rider));
+        EXPECT_EQ(reader.Position(), size);
+        EXPECT_EQ(rider.clip, clip);
+        if (falls)
+            EXPECT_EQ(rider.frame.translation, root);
+
+        // Damaged ones are refused, or give something that goes on.
+        for (size_t length = 0; length < size; ++length)
+        {
+            AlignedStream cut(std::span<std::byte>(bytes.data(), length));
+            EXPECT_FALSE(ReadRider(cut, rider)) << length;
+        }
+        for (size_t i = 0; i < size; ++i)
+        {
+            std::vector<std::byte> damaged = bytes;
+            damaged[i] ^= std::byte(0xFF);
+            AlignedStream stream(damaged);
+            if (ReadRider(stream, rider))
+                UpdateRider(rider);
+        }
+    }
+}
