@@ -224,7 +224,7 @@ static void OpenResults()
     const uint32_t flags = GetGameStateFlags();
     const bool isOver = race->start.step >= StartStep::PlayersFinished &&
                         !(flags & (Leaving | ShowingReplay)) && raceSettings.mode != GameMode::Demo &&
-                        raceSettings.mode != GameMode::Tutorial &&
+                        raceSettings.mode != GameMode::Tutorial && raceSettings.mode != GameMode::Training &&
                         std::any_of(race->bikes.begin(), race->bikes.end(),
                                     [](const auto& bike) { return IsPlayedHere(*bike); });
     finishedSince = isOver && !CurrentScreen(2) ? finishedSince + 1 : 0;
