@@ -102,9 +102,6 @@ static void UpdateRace()
         UpdateTimedCaption();
     UpdateRacePages();
     UpdateScreens();
-    if (raceSettings.mode == GameMode::Demo)
-        UpdateTimedCaption();
-    UpdateRacePages();
 }
 
 // A frame

@@ -12,6 +12,7 @@
 #include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
+#include "frontend/Frontend.h"
 #include "frontend/Splash.h"
 #include "gamedata/BikeGameData.h"
 #include "gamedata/BikeModels.h"
@@ -180,7 +181,7 @@ void InitGame(const std::string& programFolder)
     // From here on memory belongs to the running mode and goes with it.
     BeginHeapScope(GetGlobalHeap());
     InstallLoadingState();
-    frontendMode = splashMode;
+    frontendMode = menuMode;
     raceMode = raceFunctions;
     RestartFrameSchedule(platform::Ticks());
     EnterFirstMode();

@@ -1,2 +1,27 @@
 #pragma once
-// What a player meets outside a race: the title cards now, the menus later.
+// What a player meets outside a race: the title cards, and the menus as a mode of the program.
+//
+//     title cards -> SignOn -> MainMenu -> SinglePlayer -> RaceOptions -> a race -> MainMenu
+//
+//     Splash.h         the title cards
+//     SignOn.h         who plays, and with which profile
+//     MainMenu.h       the first menu, extras, and the way out of the game
+//     SinglePlayer.h   races for one player, with all their options
+//     OptionPages.h    options of players, bikes and sound, which a race opens as well
+//
+// Rules of the house:
+// - The first row of every page is the one that goes on: pressing one button leads to the grid.
+// - Each page that leads on is opened by one function, Show...(), which also says what follows from its rows.
+// - What a player chooses stands in the profile at once. The screens save it.
+
+#include "core/GameState.h"
+
+#include <functional>
+
+/// For `frontendMode`. Who has come from a race finds the main menu, everybody else says who they are.
+extern const MainMode menuMode;
+
+/// Fades the menus to black and calls back; every race begins so.
+void LeaveMenus(std::function<void()> left);
+/// Into the race that has been set up.
+void EnterRace();

@@ -147,8 +147,6 @@ void DrawTimedCaption()
     PrintTextAt({0.5f, 0.65f}, TextStyle(size), text, AlignCentre);
 }
 
-const MainMode splashMode{[] { BeginCard(0); }, UpdateSplash, DrawSplash, InFrontend};
-
 void EnterSplashSequence(bool whole)
 {
     StopSounds(RaceSounds | MusicAndSpeech);

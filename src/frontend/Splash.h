@@ -2,12 +2,8 @@
 // The title cards: the legal notice, the publisher's, the studio's and the game's logo, each fading in and out.
 // They are a main mode of their own.
 
-struct MainMode;
-
 /// Starts the cards from the first one, or with the game's logo alone.
 void EnterSplashSequence(bool whole);
-/// The cards once more: where they lead to as long as there are no menus.
-extern const MainMode splashMode;
 
 /// The blinking line that asks for a button, also over the race that runs while nobody plays.
 void UpdateTimedCaption(); ///< once a step

@@ -245,7 +245,7 @@ static uint32_t LightColour()
     return colour;
 }
 
-void DrawBackdrop(bool withRider)
+void DrawBackdrop(float rider)
 {
     const Box2 whole = WholeScreen();
     const float left = whole.min.x, right = whole.max.x;
@@ -254,10 +254,10 @@ void DrawBackdrop(bool withRider)
                 bottom = whole.max.y + over;
     End2D();
     DrawVideoFrame({{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}}, LightColour());
-    if (withRider)
+    if (rider > 0)
     {
         const float size = 0.86f, x = std::max(ScreenRight() - size + 0.07f, 0.31f);
-        DrawSpriteFull(pictures.hero, {{x, 0.005f}, {x + size, 0.005f + size}});
+        DrawSpriteFull(pictures.hero, {{x, 0.005f}, {x + size, 0.005f + size}}, Faded(NeutralTint, rider));
     }
     // The list stands on the dark side.
     DrawFade({whole.min, {left + 0.85f, whole.max.y}}, Faded(night, 0.8f));

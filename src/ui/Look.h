@@ -148,7 +148,8 @@ enum class Skin : uint32_t
 extern Skin skin;
 /// Once a step.
 void UpdateSkin();
-void DrawBackdrop(bool withRider);
+/// `rider`: how much of the rider on the right is there, 0 to 1.
+void DrawBackdrop(float rider);
 
 // The title's slanted end goes on through the page and divides the bar at the bottom.
 

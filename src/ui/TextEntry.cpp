@@ -55,6 +55,12 @@ void InitTextEntry(TextEntryState& state)
     ResetKeyBuffer();
 }
 
+void SelectDone(TextEntryState& state)
+{
+    state.row = buttonRow;
+    state.column = doneColumn;
+}
+
 bool IsNameCharacter(int32_t code, bool ascii)
 {
     return code == ' ' || (ascii && code > ' ' && code < 127) ||
@@ -169,8 +175,7 @@ static void TakeTypedKey(TextEntryState& s, int32_t code)
     else
         return;
     // Return ends the text now, and Space is a character.
-    s.row = buttonRow;
-    s.column = doneColumn;
+    SelectDone(s);
     TextEntryTyping = true;
 }
 

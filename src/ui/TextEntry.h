@@ -20,6 +20,8 @@ struct TextEntryState
 
 /// An empty text. What is in the keyboard's buffer was meant for the page before.
 void InitTextEntry(TextEntryState& state);
+/// The next press takes the text as it is.
+void SelectDone(TextEntryState& state);
 
 enum class TextEntryResult
 {

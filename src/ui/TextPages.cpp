@@ -48,6 +48,8 @@ void NameEntryScreen::Enter()
     state.clearOnType = clearOnType;
     state.maxLength = std::min(options.maxLength, mostCharacters);
     state.maxWidth = options.maxWidth;
+    if (!text.empty())
+        SelectDone(state); // most players like what is proposed
 }
 
 int NameEntryScreen::HandleInput(uint32_t buttons)

@@ -1,0 +1,129 @@
+#include "frontend/Frontend.h"
+
+#include "core/Cheats.h"
+#include "core/Format.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/MainMenu.h"
+#include "frontend/SignOn.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/Settings.h"
+#include "platform/Graphics.h"
+#include "render/VideoPlayer.h"
+#include "sound/Sound.h"
+#include "ui/MenuScreen.h"
+#include "ui/TimeFormats.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using namespace look;
+
+// The backdrop is one for all pages: while one fades into another, it stays.
+
+static struct
+{
+    bool isDrawn = false; ///< in this frame
+    float rider = 1;      ///< how much of the first menus' rider is there
+} backdrop;
+
+static void DrawMenuBackdrop(float progress)
+{
+    if (!std::exchange(backdrop.isDrawn, true))
+        DrawBackdrop(backdrop.rider);
+    UiAlpha = 1 - std::abs(progress);
+}
+
+static void UpdateBackdrop()
+{
+    constexpr float step = 1.0f / 12;
+    const bool isFirstMenu = dynamic_cast<const FirstMenu*>(CurrentScreen(2));
+    backdrop.rider = std::clamp(backdrop.rider + (isFirstMenu ? step : -step), 0.0f, 1.0f);
+}
+
+// Back from a race
+
+/// One after the other, over the main menu.
+static void AnnounceNewBestLaps()
+{
+    const std::optional<NewBestLap> lap = TakeNewBestLap();
+    if (!lap)
+        return;
+    const char* const track = tracks[size_t(lap->track)].locationName;
+    const std::string time = FormatTimeFormat(lap->time, 2);
+    ShowAlert(ActivePlayers().size() > 1 ? FormatText("%(%s%s%s)s", lap->player->record.name, track, time,
+                                                      LookupText(textPlayerNewBestLap))
+                                         : FormatText("%(%s%s)s", track, time, LookupText(textNewBestLap)),
+              {}, [](int) { AnnounceNewBestLaps(); });
+}
+
+/// Settings first: they know who played last.
+static void ShowFirstPage()
+{
+    StartMenuMusic();
+    if (ActivePlayers().empty())
+        return ShowFirstSignOn();
+    ShowMainMenu(frontendGameType == FrontendGameType::Extras ? MainMenuRow::Extras
+                                                              : MainMenuRow::SinglePlayer);
+    frontendGameType = FrontendGameType::None;
+    AnnounceNewBestLaps();
+}
+
+// The mode
+
+static void LoadFrontend()
+{
+    InitVideoPlayer();
+    OpenVideo("video|background.vid", true);
+    InitScreens();
+    MenuBackdropHook = DrawMenuBackdrop;
+    backdrop = {};
+    skin = Skin::Neutral;
+    LoadSettingsFile(ShowFirstPage);
+}
+
+static void UpdateFrontend()
+{
+    DecodeVideoFrame();
+    UpdateBackdrop();
+    UpdateScreens();
+}
+
+static void DrawFrontend()
+{
+    platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
+    backdrop.isDrawn = false;
+    DrawScreens();
+    End2D();
+}
+
+const MainMode menuMode{LoadFrontend, UpdateFrontend, DrawFrontend, InFrontend};
+
+// Onwards
+
+/// Black over everything, for good.
+class GoAwayScreen : public Screen
+{
+public:
+    explicit GoAwayScreen(std::function<void()> left) : left(std::move(left))
+    {
+        layer = 8;
+        fadeIn = FadeSteps(20);
+    }
+    void Shown() override { left(); }
+    void Draw(float /*progress*/, bool /*hasFocus*/) override { DrawRectangle(WholeScreen(), {0, 0, 0}); }
+
+private:
+    const std::function<void()> left;
+};
+
+void LeaveMenus(std::function<void()> left)
+{
+    GoToScreen(std::make_shared<GoAwayScreen>(std::move(left)));
+}
+
+void EnterRace()
+{
+    LeaveMenus([] { EnterLoadingState(raceMode); });
+}

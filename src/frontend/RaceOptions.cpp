@@ -1,0 +1,225 @@
+#include "frontend/RaceOptions.h"
+
+#include "core/Format.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/RiderSelect.h"
+#include "frontend/TrackPanels.h"
+#include "frontend/TrackSelect.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/Settings.h"
+#include "gamedata/TextIds.h"
+#include "ui/TimeFormats.h"
+#include "ui/UiTexts.h"
+
+#include <algorithm>
+
+using namespace look;
+
+static FloatTweakVariable mapSize{"frontend/quickrace/spline_size", 0.16f, 0, 1};
+
+static std::vector<EnumChoice> ListChampionships()
+{
+    std::vector<EnumChoice> names;
+    for (int i = 0; i < championshipCount; ++i)
+        names.emplace_back(ChampionshipName(i));
+    return names;
+}
+
+static std::vector<EnumChoice> ListDifficulties()
+{
+    std::vector<EnumChoice> names;
+    for (TextId i = 0; i < 4; ++i)
+        names.emplace_back(LookupText(textFirstDifficulty + i));
+    return names;
+}
+
+GameModeOptionsScreen::GameModeOptionsScreen(TextId title, PlayerProfile& player, RaceChoices& choices,
+                                             std::vector<Row> rows)
+    : MenuScreen(LookupText(title), std::vector<MenuItem>(rows.size())),
+      player(player),
+      choices(choices),
+      rows(std::move(rows)),
+      championship(LookupText(textClass), choices.championship, ListChampionships()),
+      difficulty(LookupText(textDifficulty), player.record.quickRaceDifficulty, ListDifficulties())
+{
+    subtitle = player.record.name;
+    extra = LookupText(textMoreOptions);
+    Update();
+}
+
+std::string GameModeOptionsScreen::TrackRow() const
+{
+    return FormatText("%s: %s", LookupText(textTrack),
+                      tracks[size_t(std::max(choices.Track(), 0))].locationName.Text());
+}
+
+std::string GameModeOptionsScreen::RiderRow() const
+{
+    const RiderChoice rider = player.ChoiceForClass(choices.championship);
+    return FormatText("%s: %s", LookupText(textRider), rider.rider ? rider.rider->GetName() : "");
+}
+
+/// Each class keeps a track of its own, so a changed class changes other rows.
+void GameModeOptionsScreen::Update()
+{
+    skin = choices.championship == 0 ? Skin::GrandPrix : Skin::Extreme;
+    choices.Track() = FindTrackOfType(choices.Track(), choices.Type());
+    for (size_t i = 0; i < rows.size(); ++i)
+        switch (MenuItem& item = items[i]; rows[i])
+        {
+        case Row::Start:
+            item.text = LookupText(textStart);
+            break;
+        case Row::Class:
+            item.value = &championship;
+            break;
+        case Row::Track:
+            item.text = TrackRow();
+            break;
+        case Row::Rider:
+            item.text = RiderRow();
+            break;
+        case Row::Difficulty:
+            item.value = &difficulty;
+            break;
+        case Row::PlayerOptions:
+            item.text = LookupText(textPlayerOptions);
+            break;
+        }
+    MenuScreen::Update();
+}
+
+void GameModeOptionsScreen::ShowTracks()
+{
+    ShowTrackSelect(
+        {.choice = {.track = choices.Track(), .weather = choices.GetWeather(), .variation = choices.Flags()},
+         .championship = choices.championship,
+         .subtitle = subtitle},
+        [&choices = choices](const TrackChoice& choice)
+        {
+            const bool isGP = choices.championship == 0;
+            choices.Track() = choice.track;
+            (isGP ? choices.flagsGP : choices.flagsExtreme) = choice.variation;
+            if (isGP)
+                choices.weatherGP = int(choice.weather);
+        });
+}
+
+int GameModeOptionsScreen::HandleInput(uint32_t buttons)
+{
+    const int row = MenuScreen::HandleInput(buttons);
+    if (row < 0)
+        return row;
+    switch (rows[size_t(row)])
+    {
+    case Row::Start:
+        return 0;
+    case Row::Track:
+        ShowTracks();
+        break;
+    case Row::Rider:
+        GoToScreen(std::make_shared<RiderSelectScreen>(player, choices.championship, 0),
+                   [](int) { GoBack(); });
+        break;
+    default:
+        break;
+    }
+    return Nothing;
+}
+
+void GameModeOptionsScreen::DrawContent(bool /*hasFocus*/)
+{
+    DrawItemsTo(0.58f);
+    DrawAside();
+}
+
+std::vector<Hint> GameModeOptionsScreen::Hints() const
+{
+    std::vector<Hint> hints = MenuScreen::Hints();
+    if (rows[size_t(selection)] == Row::Start)
+        for (Hint& hint : hints)
+            if (hint.button == 'A')
+                hint.text = LookupText(textStart);
+    return hints;
+}
+
+// The two of them
+
+class QuickraceOptionsScreen : public GameModeOptionsScreen
+{
+public:
+    explicit QuickraceOptionsScreen(PlayerProfile& player)
+        : GameModeOptionsScreen(textQuickRace, player, player.record.quickRace,
+                                {Row::Start, Row::Class, Row::Track, Row::Rider, Row::Difficulty})
+    {
+    }
+
+protected:
+    void DrawAside() override
+    {
+        constexpr float x = 0.76f;
+        const TrackData& track = tracks[size_t(choices.Track())];
+        DrawMenuTrackMap(track.index, {x, ContentMiddle() - 0.01f}, 2 * mapSize, choices.Flags() & 1);
+        Print(track.locationName.Text(), {x, ContentMiddle() + 0.178f}, text, paper, Middle);
+        Print(FormatText("%d%s", track.length, LookupText(textMetres)) + "   " +
+                  FormatText("%(%d)s", track.numTurns, LookupText(textCorners)),
+              {x, ContentMiddle() + 0.205f}, label, steel, Middle);
+    }
+};
+
+class TimeTrialsOptionsScreen : public GameModeOptionsScreen
+{
+public:
+    explicit TimeTrialsOptionsScreen(PlayerProfile& player)
+        : GameModeOptionsScreen(textTimeTrial, player, player.record.timeTrial,
+                                {Row::Start, Row::Class, Row::Track, Row::Rider})
+    {
+    }
+
+protected:
+    /// The best laps on this machine.
+    void DrawAside() override
+    {
+        constexpr int mostLaps = 9;
+        const float x = 0.64f, top = topBarBottom + 0.03f, pitch = 0.034f;
+        DrawPanel({{x, top}, {1, top + 0.055f + float(mostLaps) * pitch}}, 0.7f, true);
+        Print(tracks[size_t(choices.Track())].locationName.Text(), {x + 0.015f, top + 0.025f}, text, paper,
+              Left, 1 - margin - x - 0.015f);
+        for (int i = 0; i < mostLaps; ++i)
+        {
+            const BestLap& lap = settings.bestLaps[size_t(choices.Track())][size_t(i)];
+            const float y = top + 0.062f + float(i) * pitch;
+            const bool isOwn = std::string_view(lap.name) == player.record.name;
+            if (lap.time < 1)
+                break;
+            Print(std::to_string(i + 1), {x + 0.035f, y}, label, steel, Right);
+            Print(lap.name, {x + 0.045f, y}, label, isOwn ? paper : quiet, Left, 0.15f);
+            Print(FormatTimeFormat(lap.time, 2), {1 - margin, y}, label, isOwn ? paper : quiet, Right);
+        }
+    }
+};
+
+std::shared_ptr<GameModeOptionsScreen> MakeQuickRaceOptions(PlayerProfile& player)
+{
+    return std::make_shared<QuickraceOptionsScreen>(player);
+}
+
+std::shared_ptr<GameModeOptionsScreen> MakeTimeTrialOptions(PlayerProfile& player)
+{
+    return std::make_shared<TimeTrialsOptionsScreen>(player);
+}
+
+void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page, std::function<void()> start)
+{
+    GoToScreen(page,
+               [start = std::move(start)](int result)
+               {
+                   if (result == 0)
+                       start();
+                   else if (result == Screen::Back)
+                   {
+                       frontendGameType = FrontendGameType::None;
+                       GoBack();
+                   }
+               });
+}

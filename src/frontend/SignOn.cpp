@@ -1,0 +1,466 @@
+#include "frontend/SignOn.h"
+
+#include "core/Format.h"
+#include "files/SaveRecords.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/MainMenu.h"
+#include "gamedata/TextIds.h"
+#include "input/PlayerInput.h"
+#include "platform/Window.h"
+#include "sound/Sound.h"
+#include "ui/MenuScreen.h"
+#include "ui/TextPages.h"
+#include "ui/UiTexts.h"
+
+#include <algorithm>
+#include <utility>
+
+using namespace look;
+
+static IntTweakVariable shade{"frontend/signonscreen/fadeout", 100, 0, 255};
+static FloatTweakVariable windowGapX{"frontend/signonscreen/windowxgap", 0.04f, 0, 0.5f};
+static FloatTweakVariable windowGapY{"frontend/signonscreen/windowygap", 0.01f, 0, 0.375f};
+static FloatTweakVariable listX{"frontend/signonscreen/menux", 0.04f, 0, 0.5f};
+static FloatTweakVariable listY{"frontend/signonscreen/menuy", 0.021f, 0, 0.375f};
+static FloatTweakVariable listSize{"frontend/signonscreen/menufontsize", 13, 10, 20};
+
+/// Who was signed in before the page asked.
+static std::vector<JoiningPlayer> ListSignedIn()
+{
+    std::vector<JoiningPlayer> players;
+    for (const PlayerProfile* const player : ActivePlayers())
+        players.push_back({player->pad, player->Folder().empty() ? "" : player->record.name});
+    return players;
+}
+
+/// The window of a controller.
+struct Panel
+{
+    bool joined = false, ready = false;
+    int selection = 0;
+    float cursor = 0;
+    std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
+
+    void Select(int row)
+    {
+        selection = row;
+        cursor = float(row);
+    }
+};
+
+class SignOnPage : public Page
+{
+public:
+    SignOnPage(std::string title, std::vector<JoiningPlayer> remembered)
+        : Page(std::move(title)), remembered(std::move(remembered))
+    {
+        ListProfiles();
+        const bool isAlone = CountConnected() == 1; // and need not join
+        for (int pad = 0; pad < InputCount; ++pad)
+        {
+            Panel& panel = panels[size_t(pad)];
+            panel.joined = isAlone && IsConnected(pad);
+            panel.Select(FirstRow());
+        }
+        for (const JoiningPlayer& player : this->remembered)
+            if (IsConnected(player.pad))
+            {
+                Panel& panel = panels[size_t(player.pad)];
+                panel.joined = true;
+                SelectProfile(panel, player.name);
+            }
+    }
+
+    void Enter() override
+    {
+        if (std::exchange(hasMore, false))
+            ShowAlert(FormatText("%(%d)s %s", int(SavedProfiles::mostNames), LookupText(textTooManyProfiles),
+                                 LookupText(textMakeRoom)));
+    }
+
+    void Update() override
+    {
+        for (Panel& panel : panels)
+            StepMenuCursor(panel.selection, panel.items, panel.cursor);
+    }
+
+    /// Each controller steers its own window. The result is how many players there are.
+    int HandleInput(uint32_t buttons) override
+    {
+        bool anybody = false, hasLeft = false, isChoosing = false;
+        const int connected = CountConnected();
+        for (int pad = 0; pad < InputCount; ++pad)
+        {
+            Panel& panel = panels[size_t(pad)];
+            const bool wasJoined = panel.joined;
+            const uint32_t pressed = ReadMenuInput(pad);
+            if (!IsConnected(pad))
+                panel.joined = panel.ready = false;
+            else if (connected == 1 && pressed & ButtonBack && !panel.ready)
+                return Back;
+            else if (!Steer(pad, panel, pressed))
+                return Nothing; // a question is open
+            MarkTakenProfiles();
+            hasLeft |= wasJoined && !panel.joined;
+            anybody |= panel.joined;
+            isChoosing |= panel.joined && !panel.ready;
+        }
+        if (buttons & ButtonBack && !anybody && !hasLeft)
+            return Back;
+        return anybody && !isChoosing ? int(Players().size()) : int(Nothing);
+    }
+
+    /// What was chosen, once all are ready.
+    std::vector<JoiningPlayer> Players() const
+    {
+        std::vector<JoiningPlayer> players;
+        for (int pad = 0; pad < InputCount; ++pad)
+            if (const Panel& panel = panels[size_t(pad)]; panel.ready)
+                players.push_back(
+                    {pad, panel.selection < GuestRow() ? names[size_t(panel.selection)] : std::string()});
+        return players;
+    }
+    /// When signing in has failed: everybody may choose again.
+    void ChooseAgain()
+    {
+        ListProfiles();
+        for (Panel& panel : panels)
+            panel.ready = false;
+    }
+
+protected:
+    void DrawContent(bool /*hasFocus*/) override
+    {
+        std::vector<int> connected;
+        for (int pad = 0; pad < InputCount; ++pad)
+            if (IsConnected(pad))
+                connected.push_back(pad);
+        if (connected.size() == 1)
+            return DrawList(panels[size_t(connected[0])]);
+
+        DrawRectangle(WholeScreen(), {0, 0, 0, uint8_t(int(shade))});
+        const Point2 size{(1 - 2 * margin) / 2 - 1.5f * windowGapX,
+                          (bottomBarTop - topBarBottom) / 2 - 1.5f * windowGapY};
+        for (size_t i = 0; i < connected.size(); ++i)
+        {
+            Point2 corner{margin + windowGapX + float(i % 2) * (size.x + windowGapX),
+                          topBarBottom + windowGapY + float(i / 2) * (size.y + windowGapY)};
+            if (connected.size() == 2)
+                corner.y = (topBarBottom + bottomBarTop - size.y) / 2;
+            DrawWindow({corner, corner + size}, connected[i]);
+        }
+    }
+
+    std::vector<Hint> Hints() const override
+    {
+        const auto isAny = [&](auto is) { return std::any_of(panels.begin(), panels.end(), is); };
+        const bool joined = isAny([](const Panel& panel) { return panel.joined; });
+        std::vector<Hint> hints;
+        if (joined)
+            hints.push_back({'u', LookupText(textMove)});
+        // Where there is nothing behind the page, back leads out of the game.
+        const bool leaves = remembered.empty() && (!joined || CountConnected() == 1);
+        hints.push_back({'B', LookupText(leaves ? textExit : textBack)});
+        hints.push_back({'A', LookupText(textContinue)});
+        if (isAny([&](const Panel& panel) { return CanDelete(panel); }))
+            hints.push_back({'d', LookupText(textDelete)});
+        return hints;
+    }
+
+private:
+    static bool IsConnected(int pad) { return PlayerInputs[size_t(pad)].IsConnected(); }
+    static int CountConnected()
+    {
+        return int(std::count_if(PlayerInputs.begin(), PlayerInputs.end(),
+                                 [](const PCJoystickInput& input) { return input.IsConnected(); }));
+    }
+
+    // Rows of every window
+
+    int GuestRow() const { return int(names.size()); }
+    int NewRow() const { return GuestRow() + 1; }
+    /// The last profile; without any, the way to one.
+    int FirstRow() const { return names.empty() ? NewRow() : 0; }
+
+    void SelectProfile(Panel& panel, const std::string& name) const
+    {
+        const auto found = std::find(names.begin(), names.end(), name);
+        panel.Select(found == names.end() ? GuestRow() : int(found - names.begin()));
+    }
+
+    /// Reads them from the disk; everybody keeps what is selected.
+    void ListProfiles()
+    {
+        const std::vector<std::string> before = std::exchange(names, {});
+        const SavedProfiles saved = FindSavedProfiles();
+        names = saved.names;
+        hasMore = saved.hasMore;
+        std::vector<MenuItem> items;
+        for (const std::string& name : names)
+            items.push_back({name});
+        items.push_back({LookupText(textGuest)});
+        items.push_back({.text = LookupText(textNewProfile), .locked = !SavingIsOn()});
+        for (Panel& panel : panels)
+        {
+            const int fromEnd = int(before.size()) - panel.selection;
+            panel.items = items;
+            if (fromEnd > 0)
+                SelectProfile(panel, before[size_t(panel.selection)]);
+            else
+                panel.Select(GuestRow() - fromEnd);
+        }
+        MarkTakenProfiles();
+    }
+
+    /// Two players can't have the same profile.
+    void MarkTakenProfiles()
+    {
+        for (Panel& panel : panels)
+            for (int row = 0; row < GuestRow(); ++row)
+                panel.items[size_t(row)].disabled =
+                    std::any_of(panels.begin(), panels.end(),
+                                [&](const Panel& other)
+                                { return &other != &panel && other.ready && other.selection == row; });
+    }
+
+    // Input
+
+    /// False when a question has been opened.
+    bool Steer(int pad, Panel& panel, uint32_t pressed)
+    {
+        const auto changes = [&](bool& what, bool value)
+        {
+            what = value;
+            PlaySound(Sample::MenuPage);
+        };
+        if (!panel.joined)
+        {
+            if (pressed & ButtonSelect)
+                changes(panel.joined, true);
+            else
+                panel.Select(FirstRow());
+        }
+        else if (panel.ready)
+        {
+            if (pressed & ButtonBack)
+                changes(panel.ready, false);
+        }
+        else if (pressed & ButtonSelect)
+            return Choose(pad, panel);
+        else if (pressed & ButtonBack)
+            changes(panel.joined, false);
+        else if (pressed & ButtonDelete && CanDelete(panel))
+        {
+            PlaySound(Sample::MenuPage);
+            AskToDelete(names[size_t(panel.selection)]);
+            return false;
+        }
+        else if (pressed & (ButtonUp | ButtonDown) && panel.cursor == float(panel.selection))
+        {
+            const int before = panel.selection;
+            StepMenuSelection(panel.selection, panel.items, pressed & ButtonUp ? -1 : 1);
+            if (panel.selection != before)
+                PlaySound(Sample::MenuRow);
+        }
+        return true;
+    }
+
+    bool Choose(int pad, Panel& panel)
+    {
+        if (panel.items[size_t(panel.selection)].IsDimmed())
+        {
+            PlaySound(Sample::Refused);
+            return true;
+        }
+        if (panel.selection != NewRow())
+        {
+            panel.ready = true;
+            PlaySound(Sample::MenuPage);
+            return true;
+        }
+        if (names.size() >= SavedProfiles::mostNames)
+            ShowAlert(FormatText("%s %s", LookupText(textNoRoomForProfile), LookupText(textMakeRoom)));
+        else
+            AskForName(pad);
+        return false;
+    }
+
+    // New profiles
+
+    void AskForName(int pad)
+    {
+        AskForText(
+            {.title = LookupText(textNewProfile), .text = ProposeProfileName(names), .maxLength = 16},
+            [this, pad](const std::string& name)
+            {
+                if (IsProfileSaved(name))
+                    ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileExists)));
+                else
+                    AskForBeginning(pad, name);
+            },
+            pad);
+    }
+
+    /// A new profile may go on from where another one is.
+    void AskForBeginning(int pad, const std::string& name)
+    {
+        if (names.empty())
+            return Confirm(pad, name, {});
+        std::vector<MenuItem> items = {{LookupText(textNewGame)}};
+        for (const std::string& other : names)
+            items.push_back({FormatText("%(%s)s", other, LookupText(textCopyOf))});
+        const auto menu = std::make_shared<MenuScreen>(name, std::move(items));
+        GoToScreen(
+            menu,
+            [this, pad, name](int row)
+            {
+                GoBack();
+                if (row >= 0)
+                    Confirm(pad, name, row == 0 ? std::string() : names[size_t(row - 1)]);
+            },
+            pad);
+    }
+
+    void Confirm(int pad, const std::string& name, const std::string& copyOf)
+    {
+        ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileIsMade)), {},
+                  [=, this](int)
+                  {
+                      if (!CreateProfile(name, copyOf))
+                          return ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileNotMade)));
+                      ListProfiles();
+                      Panel& panel = panels[size_t(pad)];
+                      SelectProfile(panel, name);
+                      panel.joined = panel.ready = true;
+                  });
+    }
+
+    // Deleting
+
+    /// Who is still playing with a profile, and may come back to it, keeps it.
+    bool CanDelete(const Panel& panel) const
+    {
+        return panel.joined && !panel.ready && panel.selection < GuestRow() &&
+               std::none_of(remembered.begin(), remembered.end(),
+                            [&](const JoiningPlayer& player)
+                            { return player.name == names[size_t(panel.selection)]; });
+    }
+
+    void AskToDelete(const std::string& name)
+    {
+        constexpr int deletes = 1;
+        ShowAlert(FormatText("%(%s)s", name, LookupText(textDeleteQuestion)),
+                  {LookupText(textCancel), LookupText(textDelete)},
+                  [this, name](int button)
+                  {
+                      if (button != deletes)
+                          return;
+                      // The one below it is selected then.
+                      for (Panel& panel : panels)
+                          if (panel.selection < GuestRow() && names[size_t(panel.selection)] == name)
+                              panel.Select(panel.selection + 1);
+                      DeleteProfile(name);
+                      ListProfiles();
+                  },
+                  {.mayGoBack = true});
+    }
+
+    // Drawing
+
+    void DrawList(const Panel& panel) const
+    {
+        constexpr int mostRows = 9;
+        ListWidget list{.items = panel.items, .selection = panel.selection, .cursor = panel.cursor};
+        if (panel.items.size() > mostRows)
+            list.halfWindow = mostRows / 2;
+        LayoutListWidget(list);
+        list.at = {margin + 0.05f, ContentMiddle() - list.height / 2};
+        DrawListWidget(list);
+    }
+
+    void DrawWindow(const Box2& box, int pad) const
+    {
+        const Panel& panel = panels[size_t(pad)];
+        DrawRectangle(box, Faded(night, 0.85f));
+        DrawBoxOutline(box, Faded(steel, panel.joined ? 0.5f : 0.2f), 0.0014f);
+        Print(std::to_string(pad + 1), {box.max.x - 0.012f, box.min.y + 0.018f}, text,
+              panel.joined ? redLit : steel, Right);
+        const Point2 middle{(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2};
+        const float room = box.Width() - 2 * listX;
+        if (!panel.joined)
+            return Print(LookupText(textJoin), middle, 20, quiet, Middle, box.Width() - 0.03f);
+        if (panel.ready)
+            return Print(panel.items[size_t(panel.selection)].text, middle, 20, paper, Middle, room);
+        ListWidget list{.items = panel.items,
+                        .selection = panel.selection,
+                        .cursor = panel.cursor,
+                        .at = box.min + Point2{listX, listY},
+                        .halfWindow = panel.items.size() > 7 ? 3 : 0,
+                        .size = listSize,
+                        .shortest = room,
+                        .longest = room};
+        DrawListWidget(list);
+    }
+
+    const std::vector<JoiningPlayer> remembered;
+    std::vector<std::string> names;
+    bool hasMore = false; ///< profiles than are listed, which has not been told
+    std::array<Panel, InputCount> panels;
+};
+
+static void ShowSignOn(TextId title, SignInRule rule, const std::vector<JoiningPlayer>& remembered,
+                       std::function<void()> signedIn, std::function<void()> left)
+{
+    const auto page = std::make_shared<SignOnPage>(LookupText(title), remembered);
+    GoToScreen(page,
+               [=, page = page.get()](int result)
+               {
+                   if (result < 0)
+                       return left();
+                   const std::vector<JoiningPlayer> players = page->Players();
+                   page->ChooseAgain(); // unless they are signed in
+                   SignInPlayerProfiles(players, rule,
+                                        [=](bool good)
+                                        {
+                                            if (good)
+                                                signedIn();
+                                        });
+               });
+}
+
+void ShowFirstSignOn()
+{
+    constexpr int quit = 1;
+    ShowSignOn(
+        textChooseProfile, SignInRule::AnyNumber, {}, [] { ShowMainMenu(); },
+        []
+        {
+            ShowAlert(LookupText(textQuitQuestion), {LookupText(textStay), LookupText(textQuit)},
+                      [](int button)
+                      {
+                          if (button == quit)
+                              platform::RequestClose();
+                      },
+                      {.mayGoBack = true});
+        });
+}
+
+void QuitToSignOn(SignInRule rule, std::function<void()> signedIn)
+{
+    constexpr TextId titles[] = {textWhoRides, textOneRiderOnly, textSeveralRiders};
+    const std::vector<JoiningPlayer> remembered = ListSignedIn();
+    SignOutAllProfiles(
+        [=]
+        {
+            ShowSignOn(titles[int(rule)], rule, remembered, signedIn,
+                       [=]
+                       {
+                           SignInPlayerProfiles(remembered, SignInRule::AnyNumber,
+                                                [](bool good)
+                                                {
+                                                    if (good)
+                                                        GoBack();
+                                                });
+                       });
+        });
+}

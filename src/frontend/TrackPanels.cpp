@@ -1,0 +1,126 @@
+#include "frontend/TrackPanels.h"
+
+#include "core/Format.h"
+#include "core/Heap.h"
+#include "frontend/FrontendTexts.h"
+#include "gamedata/SettingsBlock.h"
+#include "render/TextureFiles.h"
+#include "ui/Look.h"
+#include "view/track/TrackMap.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cmath>
+#include <memory>
+
+using namespace look;
+
+static FloatTweakVariable panelGap{"frontend/track_info_bars/info_bars_gap", 0.0055f, 0, 0.3f};
+static FloatTweakVariable trackHeight{"frontend/track_info_bars/track_info_height", 0.1602f, 0, 0.3f};
+static FloatTweakVariable weatherX{"frontend/track_info_bars/weather_xoffset", 0.022f, 0, 0.3f};
+static FloatTweakVariable weatherHeight{"frontend/track_info_bars/weather_height", 0.1052f, 0, 0.3f};
+static FloatTweakVariable iconSize{"frontend/track_info_bars/weather_icon_size", 0.0405f, 0, 0.3f};
+static FloatTweakVariable iconGrowth{"frontend/track_info_bars/weather_icon_grow", 0.02f, 0, 0.3f};
+
+/// How far each map is turned, in radians.
+struct TrackAngles : private SettingsBlock
+{
+    TrackAngles() : SettingsBlock("frontend/track_splines/")
+    {
+        for (int i = 0; i < trackCount; ++i)
+            angles[size_t(i)] = std::make_unique<FloatTweakVariable>(Key(FormatText("track_%02d_rot", i)),
+                                                                     0.0f, 0.0f, 6.28319f);
+    }
+    std::array<std::unique_ptr<FloatTweakVariable>, trackCount> angles;
+};
+static TrackAngles trackAngles;
+
+/// Maps and flags are read when they are first seen, and go with the mode.
+struct TrackPictures
+{
+    TrackPictures() { current = this; }
+    ~TrackPictures() { current = nullptr; }
+    static TrackPictures& Get() { return current ? *current : *NewInScope<TrackPictures>(); }
+
+    const TrackMap& Map(int track)
+    {
+        auto& map = maps[size_t(track)];
+        if (!map)
+            map = std::make_unique<TrackMap>(BuildTrackMapMenu(tracks[size_t(track)].filename.Text()));
+        return *map;
+    }
+    Texture* Flag(Country country)
+    {
+        std::string code = countryCodes[size_t(country)];
+        std::transform(code.begin(), code.end(), code.begin(),
+                       [](unsigned char c) { return std::tolower(c); });
+        Texture*& flag = flags[size_t(country)];
+        if (!flag)
+            flag = OpenTextureFromFile(("(noassert)|frontend/flag_" + code + ".tex").c_str());
+        return flag;
+    }
+
+private:
+    static inline TrackPictures* current = nullptr;
+    std::array<std::unique_ptr<TrackMap>, trackCount> maps;
+    std::array<Texture*, countryCount> flags{};
+};
+
+void DrawMenuTrackMap(int track, const Point2& centre, float size, bool mirrored)
+{
+    const TrackMap& map = TrackPictures::Get().Map(track);
+    if (!map.points.empty())
+        DrawTrackMap(map, {.centre = centre,
+                           .size = size,
+                           .angle = *trackAngles.angles[size_t(track)],
+                           .mirrored = mirrored,
+                           .edge = steel,
+                           .line = red});
+}
+
+float DrawTrackPanel(float x, float y, const TrackData& track)
+{
+    DrawPanel({{x, y}, {1, y + trackHeight}}, 0.7f, true);
+    const float left = x + 0.01f, room = 1 - margin - left;
+    Print(track.locationName.Text(), {left, y + 0.022f}, 22, paper, Left, room);
+    Print(CountryName(int(track.country)), {left, y + 0.054f}, 15, steel, Left, room);
+    DrawSpriteFull(TrackPictures::Get().Flag(track.country), {{left, y + 0.067f}, {x + 0.11f, y + 0.167f}});
+    const float second = x + 0.125f;
+    if (IsOpenTrack(track.index))
+    {
+        Print(FormatText("%d%s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
+        Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
+    }
+    else
+        PrintText(LookupText(textNotInDemo), TextStyle(label, quiet),
+                  {{second, y + 0.085f}, {1 - margin, y + trackHeight}}, TextWrap | AlignLeft | AlignTop);
+    return y + trackHeight + panelGap;
+}
+
+/// One track is ridden in the evening.
+static Texture* WeatherIcon(int track, int weather)
+{
+    constexpr int sunset = 3;
+    return pictures.weather[track == trainingTrack && weather == int(Weather::Cloudy) ? sunset : weather];
+}
+
+float DrawWeatherPanel(float x, float y, int track, int weather, float cursor)
+{
+    constexpr TextId textFirstWeather = 1740;
+    constexpr int weathers = 3;
+    DrawPanel({{x, y}, {1, y + weatherHeight}}, 0.7f, true);
+    const float middle = y + weatherHeight / 2;
+    float at = x + weatherX;
+    for (int i = 0; i < weathers; ++i)
+    {
+        const float weight = std::max(1 - std::abs(cursor - float(i)), 0.0f);
+        const float size = iconSize + weight * iconGrowth;
+        const uint8_t light = uint8_t(90 + weight * 38);
+        DrawRectangle({{at, middle + 0.036f}, {at + size, middle + 0.039f}}, Faded(paper, weight));
+        DrawSpriteFull(WeatherIcon(track, i), {{at, middle - size / 2}, {at + size, middle + size / 2}},
+                       {light, light, light, 255});
+        at += size + 0.022f;
+    }
+    Print(LookupText(textFirstWeather + TextId(weather)), {at, middle}, label, quiet, Left, 1 - margin - at);
+    return y + weatherHeight + panelGap;
+}

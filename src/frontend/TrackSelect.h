@@ -1,0 +1,21 @@
+#pragma once
+// The list of tracks, with map and weather.
+
+#include "gamedata/Tracks.h"
+#include "ui/Screen.h"
+
+struct TrackChoice
+{
+    int track = -1; ///< -1: the first that can be ridden
+    Weather weather = Weather::Sunny;
+    int variation = 0; ///< 1 mirrored, 2 ridden backwards; both go when another track is looked at
+};
+struct TrackSelectOptions
+{
+    TrackChoice choice;
+    int championship = 0;                    ///< whose tracks are listed; all for any other number
+    bool information = true, weather = true; ///< panels
+    std::string subtitle = {};
+};
+/// The page before comes back once a track was chosen, and `chosen` learns it.
+void ShowTrackSelect(const TrackSelectOptions& options, std::function<void(const TrackChoice&)> chosen);
