@@ -111,8 +111,20 @@ void Race::Advance()
     wipe.Update();
 }
 
+/// Recorded states round here and there, and saving one rounds the bike as well. So that a keyframe changes nothing, all
+/// bikes end every tick as if one were written.
+static void RoundStates(const Race& race)
+{
+    for (const auto& bike : race.bikes)
+    {
+        bike->physics->body.SaveState();
+        bike->physics->skin.SaveState();
+    }
+}
+
 void Race::Conclude()
 {
+    RoundStates(*this);
     UpdateCatchUp(*this);
     if (challenge)
         challenge->Update();

@@ -21,7 +21,7 @@ static int FindInterval(Race& race)
     AlignedStream counter;
     WriteRaceState(counter, race);
     const auto keyframe = int64_t(counter.Position());
-    constexpr int64_t slowLap = 30;          // metres a second
+    constexpr int64_t slowLap = 20;          // metres a second: the last ones fall now and then
     constexpr int64_t inputsOfASecond = 120; // of each person: two bytes a tick
     const int64_t seconds = raceSettings.numLaps * int64_t(race.track.length) / slowLap;
     const auto people = std::count_if(race.bikes.begin(), race.bikes.end(),
