@@ -84,9 +84,15 @@ struct LightSetup::Hooks
                 table.textures[table.count++] = Instance().wear;
             return;
         }
-        table.operations = {STAGE_EMISSIVE | STAGE_CONSTANT | STAGE_FOG, 0, 0, 0};
+        table.operations = {STAGE_EMISSIVE | STAGE_FOG, 0, 0, 0};
         table.count = 1;
         KeepIsotropic(table, 3);
+    }
+
+    static void Lamp(StageTable& table)
+    {
+        table.operations = {STAGE_EMISSIVE | STAGE_CONSTANT | STAGE_FOG, 0, 0, 0};
+        table.count = 1;
     }
 
     static void Windscreen(StageTable& table)
@@ -206,7 +212,7 @@ void LightSetup::SetupBikeLighting(const LitObject& object)
 
 void LightSetup::SetupLampLighting(const LitObject& object, float level)
 {
-    Begin(object, Hooks::Body);
+    Begin(object, Hooks::Lamp);
     SetShaderColourConstant(1, level, level, level, object.alpha / 255);
 }
 
