@@ -199,8 +199,15 @@ TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
 TEST_P(PagesTest, NamesOnTheGrid)
 {
     std::string name;
-    AskForText({.text = "Old", .maxLength = 4}, [&](const std::string& text) { name = text; });
-    Press({A, Down, A, Down, Down, Right, Right, Right, Right, Right, Right, A, Right}); // 1, a, and a space
+    const auto entered = [&](const std::string& text) { name = text; };
+    AskForText({.text = "Mika"}, entered);
+    Press({A});
+    EXPECT_EQ(name, "Mika") << "what is proposed takes one press";
+
+    name.clear();
+    AskForText({.text = "Old", .maxLength = 4}, entered);
+    Press({Right, Down, A, Down, A, Down, Down, Right, Right, Right, Right, Right, Right, A,
+           Right});                             // 1, a, and a space
     Press({Down, A, Up, A, Up, Left, Left, A}); // capitals: U, and one too many
     EXPECT_EQ(name, "") << "not done yet";
     Press({Down, Down, A});
