@@ -153,11 +153,12 @@ static void WriteSea(const fs::path& folder, const std::string& name, const Circ
     if (!circuit.coast.empty())
     {
         Picture deep(256, 256);
+        const float light = isNight ? 0.75f : 1.0f;
         deep.Fill(
-            [](float u, float v)
+            [&](float u, float v)
             {
                 const float swell = Fractal(u * 4, v * 4, 4, 410, 4);
-                return Pixel{Mix(Hex(0x15465F), Hex(0x276679), 0.5f + 0.45f * swell)};
+                return Pixel{Mix(Hex(0x15465F), Hex(0x276679), 0.5f + 0.45f * swell) * light};
             });
         const int picture = model.AddTexture(MakeTextureFile(deep.ToImage(), {}));
         const auto corner = [](float x, float z, float y)
@@ -168,15 +169,15 @@ static void WriteSea(const fs::path& folder, const std::string& name, const Circ
             vertex.texture[0] = vertex.texture[1] = {x / 40, z / 40};
             return vertex;
         };
-        constexpr float far = 4000;
+        constexpr float far = 4000, low = -0.4f; // so that the floor ends where the surf does
         model.AddPiece({.flags = 1, .layers = {{picture}, {picture}}}, 0)
             .AddTriangle(corner(-1, -1, 0), corner(1, -1, 0), corner(0, 1, 0));
         MeshPiece& floor = model.AddPiece(
             {.flags = 1, .layers = {{picture, STAGE_GLASS | STAGE_FOG}, {picture, STAGE_GLASS}}}, 1);
         for (float x = -far; x < far; x += 1000)
             for (float z = -far; z < far; z += 1000)
-                floor.AddQuad(corner(x, z, -2.6f), corner(x + 1000, z, -2.6f),
-                              corner(x + 1000, z + 1000, -2.6f), corner(x, z + 1000, -2.6f));
+                floor.AddQuad(corner(x, z, low), corner(x + 1000, z, low), corner(x + 1000, z + 1000, low),
+                              corner(x, z + 1000, low));
         water.Float(0);
         // Pictures of the water for each metre, then waves; the other two mean nothing.
         for (const float number :
