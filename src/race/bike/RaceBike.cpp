@@ -6,6 +6,7 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
+#include "race/rider/Rider.h"
 #include "race/bike/BikeInput.h"
 #include "race/bike/RaceBikeTweaks.h"
 
@@ -373,4 +374,10 @@ void RaceBike::NoteEvents()
 void RaceBike::StopLoopingSounds()
 {
     ++jumps;
+}
+
+void RaceBike::NoteContact(BikeOwner& from, const Vector3& impulse)
+{
+    if (rider)
+        NoteRiderHit(*rider, static_cast<const RaceBike&>(from), impulse);
 }

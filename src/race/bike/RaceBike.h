@@ -34,6 +34,8 @@ public:
     /// Upright beside the place of a fall, or at the edge of the road when the bike can't stay there.
     void RecoverToTrack();
     void StopLoopingSounds() override;
+    /// Its rider remembers who it was.
+    void NoteContact(BikeOwner& from, const Vector3& impulse) override;
 
     /// Ridden by a player of this machine.
     bool IsHere() const { return entry.rider == BikeEntry::Rider::Human; }
