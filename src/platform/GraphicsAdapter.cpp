@@ -157,7 +157,8 @@ static GraphicsAdapter DescribeContext()
     adapter.driver = Text(GL_VENDOR);
     adapter.description = Text(GL_RENDERER);
     adapter.driverVersion = ParseVersion(Text(GL_VERSION));
-    ReadBusNumbers(adapter);
+    if (!DrawsInSoftware(adapter)) // there may be a card that nobody uses
+        ReadBusNumbers(adapter);
 
     adapter.capabilities = Capabilities();
     adapter.modes = Modes();
