@@ -23,15 +23,15 @@ using namespace look;
 struct Choice
 {
     TextId text;
-    void (*follow)();
+    std::function<void()> follow;
+    bool disabled = false;
 };
 
 static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
 {
     std::vector<MenuItem> items;
     for (const Choice& choice : choices)
-        items.push_back({.text = LookupText(choice.text),
-                         .disabled = choice.follow == ShowReplayPanel && !recordedRace.first});
+        items.push_back({.text = LookupText(choice.text), .disabled = choice.disabled});
     return items;
 }
 
@@ -174,7 +174,8 @@ void ShowPauseMenu(int player)
 {
     std::vector<Choice> choices = {{textRideOn, Return}};
     if (!race->isShared) // else the others ride on
-        choices.insert(choices.end(), {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel}});
+        choices.insert(choices.end(),
+                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
     choices.push_back({textLeaveRace, ShowRaceExitScreen});
 
     const auto menu = std::make_shared<MenuScreen>(LookupText(textPause), ItemsOf(choices));
@@ -205,7 +206,8 @@ static void ShowResults()
     if (race->start.step < StartStep::AllFinished)
         choices.push_back({textWatchRace, ShowSpectatePanel});
     if (!race->isShared && !isQualifying)
-        choices.insert(choices.end(), {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel}});
+        choices.insert(choices.end(),
+                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
     if (SavingIsOn() && recordedRace.first)
         choices.push_back({textSaveReplay, AskForReplayName});
     GoToScreen((isQualifying ? MakeQualifyingPage : MakeResultsPage)(ItemsOf(choices)),
