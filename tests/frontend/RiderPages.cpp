@@ -1,0 +1,116 @@
+// A player with a pad chooses a rider and paints one.
+
+#include "core/Heap.h"
+#include "frontend/RiderEditor.h"
+#include "frontend/RiderSelect.h"
+#include "gamedata/PlayerProfile.h"
+#include "input/PlayerInput.h"
+
+#include "PictureTest.h"
+#include "race/WholeRace.h"
+
+class RiderPages : public PictureTest
+{
+protected:
+    RiderPages()
+    {
+        static const bool isLoaded = (LoadGame(std::getenv("BUILD_DIR")), true);
+        EXPECT_TRUE(isLoaded);
+        BeginHeapScope(GetGlobalHeap());
+        InitScreens();
+        player.Reset();
+        player.signedIn = true;
+    }
+    ~RiderPages() override
+    {
+        EndHeapScope(GetGlobalHeap());
+        player.Reset();
+        for (Input& input : PlayerInputs)
+            input.Clear();
+    }
+
+    static void Step(uint32_t buttons, int steps = 1)
+    {
+        for (int i = 0; i < steps; ++i)
+        {
+            PlayerInputs[0].buttons = buttons;
+            PlayerInputs[0].UpdateEdges(false);
+            UpdateScreens();
+        }
+    }
+    /// One after another, each when the highlight has come to rest.
+    static void Press(std::initializer_list<uint32_t> buttons)
+    {
+        for (const uint32_t button : buttons)
+        {
+            Step(button);
+            Step(0, 40);
+        }
+    }
+
+    PlayerProfile& player = GetPlayerProfile(0);
+};
+
+TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
+{
+    int result = Screen::Nothing;
+    const auto page = std::make_shared<RiderSelectScreen>(player, 0, AllRidersUnlocked);
+    GoToScreen(page, [&](int chosen) { result = chosen; });
+    Step(0, 40);
+    const RiderKey before = player.ChoiceForClass(0).rider->GetRiderKey();
+    Press({ButtonRight, ButtonRight, ButtonLeft, ButtonSelect});
+    EXPECT_GE(result, 1);
+    EXPECT_NE(player.ChoiceForClass(0).rider->GetRiderKey(), before);
+    Press({ButtonBack});
+    EXPECT_EQ(result, Screen::Back);
+}
+
+TEST_F(RiderPages, ChangesShowAtOnceAndGoingBackTakesThemBack)
+{
+    const auto editor = std::make_shared<RiderEditor>(player, 0, false);
+    GoToScreen(editor, [](int) {});
+    Step(0, 40);
+    const auto look = [&]() -> const RiderAppearance&
+    {
+        editor->Store();
+        return player.record.career.rider.appearance;
+    };
+    Press({ButtonSelect, ButtonRight}); // the next helmet
+    EXPECT_EQ(look().helmet, 1u);
+    Press({ButtonBack});
+    EXPECT_EQ(look().helmet, 0u);
+    Press({ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(look().helmet, 1u);
+
+    // The bike's first colour, and leathers to match.
+    Press({ButtonDown, ButtonSelect, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonDown});
+    const Colour chosen = look().bikeColours[0];
+    EXPECT_NE(chosen, RiderAppearance::red);
+    Press({ButtonSelect, ButtonUp, ButtonUp, ButtonUp, ButtonSelect, ButtonBack});
+    EXPECT_EQ(look().riderColours[0], chosen);
+
+    // A circle on the player's own logo, moved to the right for as long as the button is held.
+    Press({ButtonDown, ButtonDown, ButtonSelect, ButtonSelect, ButtonSelect, ButtonDown, ButtonDown,
+           ButtonDown, ButtonSelect, ButtonDown, ButtonDown, ButtonSelect});
+    Step(ButtonRight, 200);
+    Step(0, 10);
+    EXPECT_EQ(look().riderEmblem[0].kind, LogoLayer::Circle);
+    EXPECT_EQ(look().riderEmblem[0].x, 127);
+    Press({ButtonBack});
+    EXPECT_EQ(look().riderEmblem[0].x, 0);
+}
+
+TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)
+{
+    player.record.appearances[1].helmet = 2;
+    const auto editor = std::make_shared<RiderEditor>(player, 0, true);
+    GoToScreen(editor, [](int) {});
+    Step(0, 40);
+    Press({ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}); // another helmet
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonDown, ButtonSelect});
+    EXPECT_EQ(player.record.appearance, 1);
+    EXPECT_EQ(player.record.appearances[0].helmet, 1u);
+    Press({ButtonBack});
+    EXPECT_EQ(player.record.appearance, 0);
+    EXPECT_EQ(player.record.appearances[0].helmet, 0u);
+}
