@@ -44,3 +44,36 @@ constexpr TextId textCorners = 940; ///< %1
 
 constexpr TextId textNewBestLap = 1907;       ///< on %1: %2
 constexpr TextId textPlayerNewBestLap = 1908; ///< of %1 on %2: %3
+
+// Options
+
+constexpr TextId textPlayerOptionsTitle = 772, textSoundOptions = 900;
+constexpr TextId textOff = 993, textOn = 994;
+constexpr TextId textPressFirst = 1090, textSignInFirst = 1091;
+constexpr TextId textControls = 1910, textRidingAids = 1911;
+constexpr TextId textNames = 1912, textNamesOff = 1913, textNamesOfPlayers = 1914, textNamesOfAll = 1915;
+constexpr TextId textSpeeds = 1916, textKilometresAnHour = 1728, textMilesAnHour = 1729;
+constexpr TextId textSplitScreen = 176, textAboveEachOther = 1917, textSideBySide = 1918;
+
+constexpr TextId textGears = 436, textAutomaticGears = 734, textManualGears = 735, textPowerslide = 341,
+                 textRumble = 773;
+constexpr TextId textReset = 1919, textResetControls = 1920;
+
+constexpr TextId textBikeSetup = 136, textBikeSetupTitle = 324, textStandard = 223, textNewSetup = 328,
+                 textNameSetup = 329, textOverwriteSetup = 1514;
+constexpr TextId textLoadSetup = 1921, textSaveSetup = 1922;
+constexpr TextId textFrontTyre = 1923, textRearTyre = 1924, textSoft = 1925, textMedium = 1926,
+                 textHard = 1927;
+constexpr TextId textFrontSuspension = 1928, textRearSuspension = 1929, textRake = 1930;
+constexpr TextId textGearbox = 339, textOwnGearbox = 1931, textFinalDrive = 1932;
+constexpr TextId textGear = 1933; ///< %1
+
+constexpr TextId textMusic = 768, textMusicTitle = 899, textGameMusic = 894, textAllTracksMusic = 1934;
+constexpr TextId textEffectsVolume = 1935, textMenuMusicVolume = 1936, textRaceMusicVolume = 1937,
+                 textSpeechVolume = 1938, textMusicInMenus = 1939;
+
+// More options before a race
+
+constexpr TextId textSkillPoints = 182, textEditRider = 183;
+constexpr TextId textGhostOption = 178, textLoadGhost = 179, textOwnBestLap = 1940, textBestLapOfRace = 1941;
+constexpr TextId textNoGhost = 184, textGhostIsReady = 185; ///< %1 is the track

@@ -1,6 +1,7 @@
 #include "frontend/MainMenu.h"
 
 #include "frontend/FrontendTexts.h"
+#include "frontend/OptionPages.h"
 #include "frontend/SignOn.h"
 #include "frontend/SinglePlayer.h"
 #include "gamedata/Profiles.h"
@@ -27,6 +28,25 @@ void ShowQuitConfirm()
               {.mayGoBack = true});
 }
 
+/// Several players share the machine, but each has options of their own.
+static void ChooseWhoseOptions()
+{
+    const std::vector<PlayerProfile*> players = ActivePlayers();
+    if (players.size() == 1)
+        return ShowPlayerOptions(players.front()->pad);
+    std::vector<MenuItem> names;
+    for (const PlayerProfile* const player : players)
+        names.push_back({player->record.name});
+    GoToScreen(std::make_shared<MenuScreen>(LookupText(textPlayerOptionsTitle), std::move(names)),
+               [players](int row)
+               {
+                   if (row >= 0)
+                       ShowPlayerOptions(players[size_t(row)]->pad);
+                   else
+                       GoBack();
+               });
+}
+
 static void FollowMainMenu(int row)
 {
     switch (MainMenuRow(row))
@@ -36,7 +56,9 @@ static void FollowMainMenu(int row)
             return ShowSinglePlayerMenu();
         return QuitToSignOn(SignInRule::OnePlayer, [] { ShowSinglePlayerMenu(Way::Sideways); });
     case MainMenuRow::Multiplayer:
+        return; // opens with the network
     case MainMenuRow::Options:
+        return ChooseWhoseOptions();
     case MainMenuRow::Extras:
         return;
     default:
@@ -48,7 +70,7 @@ void ShowMainMenu(MainMenuRow selection)
 {
     std::vector<MenuItem> items = {{LookupText(textSinglePlayer)},
                                    {.text = LookupText(textMultiplayer), .disabled = true},
-                                   {.text = LookupText(textOptions), .disabled = true},
+                                   {LookupText(textOptions)},
                                    {.text = LookupText(textExtras), .disabled = true},
                                    {LookupText(textQuit)}};
     const auto menu = std::make_shared<FirstMenu>("", std::move(items));

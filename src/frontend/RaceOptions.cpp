@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/OptionPages.h"
 #include "frontend/RiderSelect.h"
 #include "frontend/TrackPanels.h"
 #include "frontend/TrackSelect.h"
@@ -122,7 +123,7 @@ int GameModeOptionsScreen::HandleInput(uint32_t buttons)
                    [](int) { GoBack(); });
         break;
     default:
-        break;
+        ShowPlayerOptions(player.pad);
     }
     return Nothing;
 }
@@ -207,19 +208,4 @@ std::shared_ptr<GameModeOptionsScreen> MakeQuickRaceOptions(PlayerProfile& playe
 std::shared_ptr<GameModeOptionsScreen> MakeTimeTrialOptions(PlayerProfile& player)
 {
     return std::make_shared<TimeTrialsOptionsScreen>(player);
-}
-
-void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page, std::function<void()> start)
-{
-    GoToScreen(page,
-               [start = std::move(start)](int result)
-               {
-                   if (result == 0)
-                       start();
-                   else if (result == Screen::Back)
-                   {
-                       frontendGameType = FrontendGameType::None;
-                       GoBack();
-                   }
-               });
 }

@@ -45,6 +45,3 @@ private:
 
 std::shared_ptr<GameModeOptionsScreen> MakeQuickRaceOptions(PlayerProfile& player);
 std::shared_ptr<GameModeOptionsScreen> MakeTimeTrialOptions(PlayerProfile& player);
-
-/// `start` sets the race up and enters it.
-void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page, std::function<void()> start);

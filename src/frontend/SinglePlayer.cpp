@@ -3,9 +3,12 @@
 #include "frontend/Frontend.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
-#include "frontend/RaceOptions.h"
+#include "frontend/PreRace.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "race/Ghosts.h"
 
 using namespace look;
 
@@ -26,10 +29,28 @@ protected:
     }
 };
 
+/// What follows from a race's options: the race, more options, or the menu before.
+static void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page,
+                            const std::vector<PreRaceRow>& moreOptions, std::function<void()> start)
+{
+    GoToScreen(page,
+               [=, page = page.get()](int result)
+               {
+                   if (result == 0)
+                       return start();
+                   if (result == Screen::Extra)
+                       return ShowPreRaceOptions(page->player, page->choices, moreOptions);
+                   frontendGameType = FrontendGameType::None;
+                   GoBack();
+               });
+}
+
 static void ShowQuickRaceOptions(PlayerProfile& player)
 {
     frontendGameType = FrontendGameType::QuickRace;
     ShowRaceOptions(MakeQuickRaceOptions(player),
+                    {PreRaceRow::Laps, PreRaceRow::BikeSetup, PreRaceRow::SkillPoints, PreRaceRow::EditRider,
+                     PreRaceRow::PlayerOptions},
                     [&player]
                     {
                         SetUpQuickRace(player);
@@ -37,15 +58,39 @@ static void ShowQuickRaceOptions(PlayerProfile& player)
                     });
 }
 
+/// With the ghost that the player wants to ride against.
+static void StartTimeTrial(PlayerProfile& player)
+{
+    enum
+    {
+        NoGhost,
+        OwnBestLap
+    };
+    SetUpTimeTrial(player);
+    loadedGhost = {};
+    if (player.record.timeTrialOption == NoGhost)
+    {
+        raceSettings.ghostBike.SetAllowed(false);
+        return EnterRace();
+    }
+    const auto begin = [](const PackedBike* ghost)
+    {
+        AddGhostRacers(ghost);
+        EnterRace();
+    };
+    if (player.record.timeTrialOption == OwnBestLap)
+        LoadBuiltInGhost(GhostSource::Player, player.Folder(), raceSetup.track, loadedGhost, begin);
+    else
+        begin(nullptr);
+}
+
 static void ShowTimeTrialOptions(PlayerProfile& player)
 {
     frontendGameType = FrontendGameType::TimeTrial;
     ShowRaceOptions(MakeTimeTrialOptions(player),
-                    [&player]
-                    {
-                        SetUpTimeTrial(player);
-                        EnterRace();
-                    });
+                    {PreRaceRow::BikeSetup, PreRaceRow::SkillPoints, PreRaceRow::EditRider, PreRaceRow::Ghost,
+                     PreRaceRow::LoadGhost, PreRaceRow::PlayerOptions},
+                    [&player] { StartTimeTrial(player); });
 }
 
 void ShowSinglePlayerMenu(Way way)

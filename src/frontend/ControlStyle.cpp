@@ -1,0 +1,60 @@
+// How a player's controller works: gears by hand, sliding, and how strongly it shakes.
+
+#include "frontend/FrontendTexts.h"
+#include "frontend/OptionPages.h"
+#include "gamedata/Profiles.h"
+#include "input/PlayerInput.h"
+#include "ui/MenuScreen.h"
+#include "ui/MenuValues.h"
+#include "ui/UiTexts.h"
+#include "view/bikes/RumbleSettings.h"
+
+class PCControlStyleScreen : public MenuScreen
+{
+public:
+    explicit PCControlStyleScreen(int player)
+        : MenuScreen(LookupText(textControls), {}), record(GetPlayerProfile(player).record)
+    {
+        if (ActivePlayers().size() > 1)
+            subtitle = record.name;
+        extra = LookupText(textReset);
+        items = {{.value = &gears}, {.value = &powerslide}, {.value = &rumble}};
+        rumble.changed = [player](int strength)
+        {
+            if (rumbleSettings.on)
+                PlayerInputs[size_t(player)].SetForceFeedback(float(strength) * 0.1f, 0);
+        };
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        const int result = MenuScreen::HandleInput(buttons);
+        if (result != Extra)
+            return result;
+        ShowAlert(LookupText(textResetControls), {},
+                  [&record = record](int answer)
+                  {
+                      const ProfileRecord usual;
+                      if (answer != 0)
+                          return;
+                      record.manualGears = usual.manualGears;
+                      record.powerslideSensitivity = usual.powerslideSensitivity;
+                      record.rumble = usual.rumble;
+                  },
+                  {.mayGoBack = true, .pad = GetScreenInputOwner(*this)});
+        return Nothing;
+    }
+
+private:
+    ProfileRecord& record;
+    EnumValue gears{LookupText(textGears),
+                    record.manualGears,
+                    {LookupText(textAutomaticGears), LookupText(textManualGears)}};
+    IntValue powerslide{LookupText(textPowerslide), record.powerslideSensitivity, 0, 10};
+    IntValue rumble{LookupText(textRumble), record.rumble, 0, 10};
+};
+
+void ShowControlStyle(int player)
+{
+    GoToScreen(std::make_shared<PCControlStyleScreen>(player), {}, player);
+}

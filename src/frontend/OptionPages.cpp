@@ -1,0 +1,305 @@
+#include "frontend/OptionPages.h"
+
+#include "core/Format.h"
+#include "core/GameState.h"
+#include "frontend/FrontendTexts.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/Settings.h"
+#include "gamedata/TextIds.h"
+#include "input/PlayerInput.h"
+#include "sound/Sound.h"
+#include "ui/MenuScreen.h"
+#include "ui/MenuValues.h"
+#include "ui/TextPages.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+void RunIfPadActive(const std::function<void(int player)>& run, TextId refusal)
+{
+    if (defaultInputOwner >= 0)
+        return run(defaultInputOwner);
+    for (const int pad : ActivePads)
+        if (ActivePads.size() == 1 ||
+            PlayerInputs[size_t(pad)].pressed & (ButtonSelect | ButtonExtra | ButtonStart))
+            return run(pad);
+    if (refusal == NoText)
+        PlaySound(Sample::Refused);
+    else
+        ShowAlert(LookupText(refusal));
+}
+
+/// Whose options these are matters only when there are several players.
+static std::string PlayerSubtitle(int player)
+{
+    return player >= 0 && ActivePlayers().size() > 1 ? GetPlayerProfile(player).record.name : "";
+}
+
+// The player
+
+class PlayerOptionsScreen : public MenuScreen
+{
+public:
+    explicit PlayerOptionsScreen(int player)
+        : MenuScreen(LookupText(textPlayerOptionsTitle), {}),
+          player(player),
+          profile(player >= 0 ? GetPlayerProfile(player) : *ActivePlayers().front())
+    {
+        subtitle = PlayerSubtitle(player);
+        const bool isNobody = player < 0;
+        const bool isFirst = isNobody || &profile == ActivePlayers().front();
+        items = {{LookupText(textSoundOptions)},
+                 {.text = LookupText(textControls), .disabled = isNobody},
+                 {.disabled = isNobody, .value = &assist},
+                 {.disabled = isNobody, .value = &names},
+                 {.disabled = isNobody, .value = &units},
+                 {.disabled = !isFirst || !(GetGameStateFlags() & InFrontend), .value = &split}};
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        enum
+        {
+            Sound,
+            Controls
+        };
+        const int row = MenuScreen::HandleInput(buttons);
+        if (row == Sound)
+            ShowSoundOptions();
+        else if (row == Controls)
+            ShowControlStyle(player);
+        return row >= 0 ? int(Nothing) : row;
+    }
+
+private:
+    static std::vector<EnumChoice> OffAndOn() { return {LookupText(textOff), LookupText(textOn)}; }
+
+    const int player;
+    PlayerProfile& profile;
+    EnumValue assist{LookupText(textRidingAids), profile.record.playerAssist, OffAndOn()};
+    EnumValue names{LookupText(textNames),
+                    profile.record.nameDisplay,
+                    {LookupText(textNamesOff), LookupText(textNamesOfPlayers), LookupText(textNamesOfAll)}};
+    EnumValue units{LookupText(textSpeeds),
+                    profile.record.showKilometres,
+                    {LookupText(textMilesAnHour), LookupText(textKilometresAnHour)}};
+    EnumValue split{LookupText(textSplitScreen),
+                    settings.splitSideBySide,
+                    {LookupText(textAboveEachOther), LookupText(textSideBySide)}};
+};
+
+void ShowPlayerOptions(int player)
+{
+    GoToScreen(std::make_shared<PlayerOptionsScreen>(player), {}, player);
+}
+
+// The gearbox
+
+class GearboxSetupScreen : public MenuScreen
+{
+public:
+    explicit GearboxSetupScreen(int player)
+        : MenuScreen(LookupText(textGearbox), {}), profile(GetPlayerProfile(player))
+    {
+        subtitle = PlayerSubtitle(player);
+        const BikeSetup& setup = profile.setup;
+        isCustom = setup.gearRatios[1] > 0;
+        if (isCustom)
+        {
+            finalDrive = int(setup.gearRatioMultiplier + 0.5f);
+            for (size_t i = 0; i < gears.size(); ++i)
+                gears[i] = int(setup.gearRatios[i + 1] * 100 + 0.5f);
+        }
+        items = {{.value = &custom}, {.value = &finalValue}};
+        for (size_t i = 0; i < gears.size(); ++i)
+        {
+            gearValues.push_back(std::make_unique<IntValue>(
+                FormatText("%(%d)s", int(i) + 1, LookupText(textGear)), gears[i], 25, 500, 5));
+            gearValues.back()->format = [](int value) { return FormatText("%.2f", float(value) / 100); };
+            items.push_back({.value = gearValues.back().get()});
+        }
+        LockRows();
+    }
+
+    void Update() override
+    {
+        LockRows();
+        MenuScreen::Update();
+    }
+
+    /// What stands here is the bike's when the player goes.
+    void LeaveStarted() override
+    {
+        BikeSetup setup = profile.setup;
+        setup.gearRatioMultiplier = isCustom ? float(finalDrive) : -1;
+        for (size_t i = 0; i < gears.size(); ++i)
+            setup.gearRatios[i + 1] = isCustom ? float(gears[i]) * 0.01f : -1;
+        profile.setupChanged |= setup.gearRatioMultiplier != profile.setup.gearRatioMultiplier ||
+                                setup.gearRatios != profile.setup.gearRatios;
+        profile.setup = setup;
+    }
+
+private:
+    void LockRows()
+    {
+        for (size_t i = 1; i < items.size(); ++i)
+            items[i].disabled = !isCustom;
+    }
+
+    PlayerProfile& profile;
+    bool isCustom = false;
+    int finalDrive = 25;
+    std::array<int, 6> gears{180, 230, 265, 300, 340, 390};
+    EnumValue custom{LookupText(textOwnGearbox), isCustom, {LookupText(textOff), LookupText(textOn)}};
+    IntValue finalValue{LookupText(textFinalDrive), finalDrive, 1, 50};
+    std::vector<std::unique_ptr<IntValue>> gearValues;
+};
+
+// The bike
+
+class BikeSetupScreen : public MenuScreen
+{
+public:
+    explicit BikeSetupScreen(int player)
+        : MenuScreen(LookupText(textBikeSetupTitle), {}), player(player), profile(GetPlayerProfile(player))
+    {
+        subtitle = PlayerSubtitle(player);
+        items = {{LookupText(textLoadSetup)},
+                 {.value = &frontTyre},
+                 {.value = &rearTyre},
+                 {LookupText(textGearbox)},
+                 {.value = &frontSuspension},
+                 {.value = &rearSuspension},
+                 {.value = &rake},
+                 {LookupText(textSaveSetup)}};
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        enum
+        {
+            Load = 0,
+            Gearbox = 3,
+            Save = 7
+        };
+        const int row = MenuScreen::HandleInput(buttons);
+        if (row == Load)
+            ChooseSlot(LookupText(textLoadSetup), false, [this](int slot) { profile.LoadSetupSlot(slot); });
+        else if (row == Gearbox)
+            GoToScreen(std::make_shared<GearboxSetupScreen>(player), {}, player);
+        else if (row == Save)
+            ChooseSlot(LookupText(textSaveSetup), true, [this](int slot) { SaveTo(slot); });
+        return row >= 0 ? int(Nothing) : row;
+    }
+
+private:
+    static std::vector<EnumChoice> Tyres()
+    {
+        return {LookupText(textSoft), LookupText(textMedium), LookupText(textHard)};
+    }
+    /// A level of the set-up, from -5 to 5 with the bike's own in the middle.
+    static std::string LevelText(int level)
+    {
+        const int difference = level - BikeSetup::middleLevel;
+        return difference > 0 ? "+" + std::to_string(difference) : std::to_string(difference);
+    }
+    struct Level : IntValue
+    {
+        Level(TextId label, int& level, std::function<void()> changed)
+            : IntValue(LookupText(label), level, 0, 10)
+        {
+            format = LevelText;
+            this->changed = [changed = std::move(changed)](int) { changed(); };
+        }
+    };
+    struct Tyre : EnumValue
+    {
+        Tyre(TextId label, int& tyre, const std::function<void()>& changed)
+            : EnumValue(
+                  LookupText(label), [&tyre] { return std::min(tyre, 2); },
+                  [&tyre, changed](int value)
+                  {
+                      if (std::exchange(tyre, value) != value)
+                          changed();
+                  },
+                  Tyres())
+        {
+        }
+    };
+
+    // Slots
+
+    void ChooseSlot(const std::string& title, bool forSaving, std::function<void(int slot)> chosen)
+    {
+        std::vector<MenuItem> slots;
+        for (const SetupSlot& slot : profile.record.setups)
+        {
+            if (!slot.inUse)
+                break;
+            slots.push_back({*slot.name ? slot.name : LookupText(textStandard)});
+        }
+        if (forSaving && slots.size() < profile.record.setups.size())
+            slots.push_back({LookupText(textNewSetup)});
+        const auto menu = std::make_shared<MenuScreen>(title, std::move(slots));
+        menu->subtitle = subtitle;
+        menu->Select(profile.setupSlot);
+        GoToScreen(
+            menu,
+            [chosen = std::move(chosen)](int slot)
+            {
+                GoBack();
+                if (slot >= 0)
+                    chosen(slot);
+            },
+            player);
+    }
+
+    void SaveTo(int slot)
+    {
+        const SetupSlot& before = profile.record.setups[size_t(slot)];
+        const auto store = [this, slot](const std::string& name)
+        {
+            profile.setupSlot = slot;
+            profile.StoreSetupSlot(name);
+        };
+        if (before.inUse)
+            return ShowAlert(LookupText(textOverwriteSetup), {},
+                             [=, name = std::string(before.name)](int answer)
+                             {
+                                 if (answer == 0)
+                                     store(name);
+                             },
+                             {.mayGoBack = true, .pad = player});
+        AskForText(
+            {.title = LookupText(textNameSetup), .text = LookupText(textBikeSetupTitle), .maxLength = 32},
+            store, player);
+    }
+
+    const int player;
+    PlayerProfile& profile;
+    const std::function<void()> noteChange = [&profile = profile] { profile.setupChanged = true; };
+    Tyre frontTyre{textFrontTyre, profile.setup.frontTyre, noteChange};
+    Tyre rearTyre{textRearTyre, profile.setup.rearTyre, noteChange};
+    Level frontSuspension{textFrontSuspension, profile.setup.frontSuspension, noteChange};
+    Level rearSuspension{textRearSuspension, profile.setup.rearSuspension, noteChange};
+    Level rake{textRake, profile.setup.rakeTrail, noteChange};
+};
+
+void ShowBikeSetup(ScreenResult closed)
+{
+    RunIfPadActive(
+        [&](int player)
+        {
+            GoToScreen(
+                std::make_shared<BikeSetupScreen>(player),
+                [closed = std::move(closed)](int result)
+                {
+                    GoBack();
+                    if (closed)
+                        closed(result);
+                },
+                player);
+        },
+        textPressFirst);
+}
