@@ -153,11 +153,35 @@ static uint64_t MeasureRace()
     return hash;
 }
 
+/// What 19 riders think in a tick, in the middle of a race.
+static void MeasureDecisions()
+{
+    const auto race = MakeRace({.laps = 9});
+    while (race->clock < 60 * 30)
+        Tick(*race);
+    constexpr int rounds = 20000, riders = 19;
+    const std::clock_t begin = std::clock();
+    for (int round = 0; round < rounds; ++round)
+        for (int i = 0; i < riders; ++i)
+        {
+            RaceBike& bike = *race->bikes[size_t(i)];
+            ComputerRider rider = bike.computer; // it and the controls forget again
+            Input controls = bike.controls;
+            rider.Ride(bike, controls);
+        }
+    const double seconds = double(std::clock() - begin) / CLOCKS_PER_SEC;
+    std::printf("the decisions of %d riders: %.1f us (aim: 15)\n", riders, seconds / rounds * 1e6);
+}
+
 int main(int argc, char** argv)
 {
     LoadGame("build");
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
         RunTable(argc, argv);
-    else if (MeasureRace() != MeasureRace())
-        std::puts("DIFFERENT: the same riders rode another race");
+    else
+    {
+        if (MeasureRace() != MeasureRace())
+            std::puts("DIFFERENT: the same riders rode another race");
+        MeasureDecisions();
+    }
 }
