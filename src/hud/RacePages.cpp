@@ -2,6 +2,8 @@
 
 #include "core/Format.h"
 #include "core/GameState.h"
+#include "frontend/OptionPages.h"
+#include "gamedata/DebugSettings.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/Hud.h"
@@ -16,6 +18,8 @@
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
+#include <cstring>
+#include <utility>
 
 using namespace look;
 
@@ -170,20 +174,54 @@ void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
 
 // Pause
 
+/// When it comes back from the options, what was changed there holds.
+class PauseMenu : public MenuScreen
+{
+public:
+    PauseMenu(int player, std::vector<MenuItem> items)
+        : MenuScreen(LookupText(textPause), std::move(items)),
+          profile(GetPlayerProfile(player)),
+          bike(race->FindPlayer(player)),
+          setup(PackBikeSetup(profile.setup))
+    {
+        subtitle = bike ? bike->data.fullName.Text() : "";
+        back = LookupText(textRideOn);
+    }
+
+    void Enter() override
+    {
+        if (std::exchange(isNew, false) || !bike)
+            return;
+        profile.EnterRace(bike->data, true);
+        bike->entry.manualGears = bike->data.manualGears;
+        bike->entry.powerslideSensitivity = bike->data.powerslideSensitivity;
+        bike->showsKmh = profile.record.showKilometres && !debugSettings.forceMph;
+        const PackedBikeSetup now = PackBikeSetup(profile.setup);
+        if (std::memcmp(&now, &setup, sizeof now) != 0)
+            bike->TakeSetup();
+        setup = now;
+        RefreshGearMode(*bike->physics);
+    }
+
+private:
+    PlayerProfile& profile;
+    RaceBike* const bike;
+    PackedBikeSetup setup;
+    bool isNew = true;
+};
+
 void ShowPauseMenu(int player)
 {
     std::vector<Choice> choices = {{textRideOn, Return}};
     if (!race->isShared) // else the others ride on
-        choices.insert(choices.end(),
-                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
+        choices.insert(choices.end(), {{textStartAgain, Restart},
+                                       {textWatchReplay, ShowReplayPanel, !recordedRace.first},
+                                       {textPlayerOptions, [player] { ShowPlayerOptions(player); }},
+                                       {textBikeSetup, [] { ShowBikeSetup(); }}});
     choices.push_back({textLeaveRace, ShowRaceExitScreen});
-
-    const auto menu = std::make_shared<MenuScreen>(LookupText(textPause), ItemsOf(choices));
-    const RaceBike* const bike = race->FindPlayer(player);
-    menu->subtitle = bike ? bike->data.fullName.Text() : "";
-    menu->back = LookupText(textRideOn);
     GoToScreen(
-        menu, [choices](int row) { row >= 0 ? choices[size_t(row)].follow() : GoBack(); }, player);
+        std::make_shared<PauseMenu>(player, ItemsOf(choices)),
+        [choices](int row) { row >= 0 ? choices[size_t(row)].follow() : GoBack(); }, player);
 }
 
 void ShowRaceExitScreen()

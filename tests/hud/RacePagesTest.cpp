@@ -72,12 +72,19 @@ TEST_F(RacePagesTest, ThePauseLeadsEverywhere)
         {"ride on", {ButtonSelect}, 0, false},
         {"back", {ButtonBack}, 0, false},
         {"again", {ButtonDown, ButtonSelect}, Leaving | Restarting, false},
+        {"options, and back", {ButtonDown, ButtonDown, ButtonSelect, ButtonBack}, 0, true}, // no replay yet
         {"leave, after all not",
-         {ButtonDown, ButtonDown, ButtonSelect, ButtonSelect},
+         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect},
          0,
-         true}, // no replay yet
-        {"leave, and back", {ButtonDown, ButtonDown, ButtonSelect, ButtonBack}, 0, true},
-        {"leave", {ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}, Leaving, false},
+         true},
+        {"leave, and back",
+         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonBack},
+         0,
+         true},
+        {"leave",
+         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect},
+         Leaving,
+         false},
     };
     for (const auto& c : cases)
     {
@@ -91,6 +98,21 @@ TEST_F(RacePagesTest, ThePauseLeadsEverywhere)
         SetGameStateFlags(InRace);
         InitScreens();
     }
+}
+
+TEST_F(RacePagesTest, OptionsOfThePauseHoldAtOnce)
+{
+    PlayerProfile& player = GetPlayerProfile(0);
+    RaceBike& bike = *race->FindPlayer(0);
+    ShowPauseMenu(0);
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect}); // the bike's set-up
+    player.record.manualGears = 1;
+    player.setup.frontSuspension = 10;
+    const float before = bike.entry.suspensionFront;
+    Press({ButtonBack});
+    EXPECT_TRUE(bike.entry.manualGears);
+    EXPECT_GT(bike.entry.suspensionFront, before);
+    player.Reset();
 }
 
 TEST_F(RacePagesTest, TheGridWaitsForThePlayer)
