@@ -128,6 +128,23 @@ TEST_F(RacePagesTest, TheGridWaitsForThePlayer)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
+TEST_F(RacePagesTest, EverybodyIsWaitedFor)
+{
+    std::vector<std::string> missing = {"Lotte", "Ole"};
+    ShowWaitingForPlayers([&] { return missing; },
+                          [&](const std::string& name) { std::erase(missing, name); });
+    const StartStep before = race->start.step;
+    Press({ButtonDown, ButtonSelect, ButtonSelect}); // the answer that removes nobody is chosen
+    EXPECT_EQ(missing.size(), 2u);
+    Press({ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(missing, std::vector<std::string>{"Lotte"});
+    EXPECT_EQ(race->start.step, before);
+    missing.clear();
+    Press({});
+    EXPECT_GT(race->start.step, before);
+    EXPECT_FALSE(CurrentScreen(2));
+}
+
 TEST_F(RacePagesTest, ResultsComeSoonBehindTheLine)
 {
     race->start.step = StartStep::PlayersFinished;
