@@ -62,10 +62,12 @@ protected:
     static float LargestStep(Rider& rider, int ticks)
     {
         float largest = 0;
+        rider.PoseBones();
         std::array<Vector3, 5> before = EndsOf(rider);
         for (int tick = 0; tick < ticks; ++tick)
         {
             UpdateRider(rider);
+            rider.PoseBones();
             const std::array<Vector3, 5> now = EndsOf(rider);
             for (size_t i = 0; i < now.size(); ++i)
                 largest = std::max(largest, Vec3Length(now[i] - before[i]));

@@ -84,7 +84,7 @@ static void GoOnFalling(Rider& rider)
         request |= ClipTumbling;
     if (ended.Kind() == ClipCrashBegin)
     {
-        const Vector3 middle = rider.pose.WorldMatrices()[hips].translation;
+        const Vector3 middle = rider.pose.RootPosition();
         const auto ground = FindGroundBelow(rider, middle);
         const float height = Vec3TransformByMatrix(middle, rider.frame).y;
         const bool isNear = ground && height - ground->point.y < 1;
@@ -101,7 +101,7 @@ static void GoOnFalling(Rider& rider)
 /// Turns the rider's frame about his hips by what the first frame of a movement has them turned otherwise.
 static void TurnWithBody(Rider& rider, const AnimSample* frame)
 {
-    const Vector3 middle = rider.pose.WorldMatrices()[hips].translation;
+    const Vector3 middle = rider.pose.RootPosition();
     const Vector3 before = middle * rider.frame.rotation;
     rider.frame.rotation = rider.pose.TurnRoot(frame, rider.mirrored) * rider.frame.rotation;
     const Vector3 shift = before - middle * rider.frame.rotation;
@@ -137,7 +137,7 @@ void Fall(Rider& rider, bool mayChange)
 static void TurnUpright(Rider& rider, const Vector3& normal, float share)
 {
     Matrix3& axes = rider.frame.rotation;
-    const Vector3 middle = rider.pose.WorldMatrices()[hips].translation, before = middle * axes;
+    const Vector3 middle = rider.pose.RootPosition(), before = middle * axes;
     const Vector3 up = Vec3Normalise(axes.row[1] * (1 - share) + normal * share);
     Vector3 side = Cross(up, axes.row[2]);
     if (Dot(side, side) < 0.01f)

@@ -207,7 +207,8 @@ void DrawShadows(const Camera& camera, bool afterObjects)
     {
         if (record.shadowLevel < 0)
             continue;
-        const Rider& rider = *race->bikes[size_t(record.bike)]->rider;
+        Rider& rider = *race->bikes[size_t(record.bike)]->rider;
+        rider.PoseBones();
         const auto bones = rider.pose.SkinMatrices();
         if (record.shadowLevel == 2 && mode == StencilFull)
         {
