@@ -4,9 +4,11 @@
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
+#include "core/Log.h"
 #include "files/Archives.h"
 #include "files/Channels.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSetup.h"
 #include "platform/Clock.h"
 #include "platform/Window.h"
 #include "render/Device.h"
@@ -78,8 +80,19 @@ static void DrawLoading()
     DeviceFlags |= PresentNow;
 }
 
+/// Most tracks are in the lists only: a race there would end the program at its first file.
+static bool IsRaceWithoutRoad(const MainMode& mode)
+{
+    if (!raceMode.load || mode.load != raceMode.load || IsOpenTrack(raceSetup.track))
+        return false;
+    LogPrintf("There is no road for a race on track %d\n", raceSetup.track);
+    return true;
+}
+
 static void Enter(const MainMode& mode)
 {
+    if (IsRaceWithoutRoad(mode))
+        return Enter(frontendMode);
     StopSounds(RaceSounds | MusicAndSpeech);
     CloseVideo();
     ResetCheatFlags();

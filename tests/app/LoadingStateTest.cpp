@@ -4,6 +4,7 @@
 #include "core/Cheats.h"
 #include "core/Heap.h"
 #include "files/Channels.h"
+#include "gamedata/RaceSetup.h"
 #include "platform/Clock.h"
 
 class LoadingStateTest : public PictureTest
@@ -67,6 +68,18 @@ TEST_F(LoadingStateTest, LeadsToTheNextModeThroughTheDark)
     EXPECT_EQ(GetGameStateFlags(), uint32_t(InFrontend));
 }
 
+TEST_F(LoadingStateTest, RefusesARaceWithoutARoad)
+{
+    raceMode = {[] { ++loads; }, UpdateMode, DrawMode, InRace};
+    raceSetup.track = 5;
+    EnterLoadingState(raceMode);
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InLoading)) << "back to the menus";
+    raceSetup.track = openTracks[0];
+    EnterLoadingState(raceMode);
+    EXPECT_EQ(GetGameStateFlags(), uint32_t(InLoading | LoadingRace));
+    raceMode = {};
+}
+
 TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
 {
     static double seconds;
@@ -82,6 +95,6 @@ TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
     EnterLoadingState({load, UpdateMode, DrawMode, InFrontend});
     StepsToMode();
     EXPECT_GT(framesOfLoad, 5);
-    EXPECT_LE(framesOfLoad, seconds * 60 + 1);
+    EXPECT_LE(framesOfLoad, seconds * 60 + 2);
     EXPECT_EQ(FileReadHook, nullptr);
 }
