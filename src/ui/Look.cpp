@@ -37,7 +37,8 @@ void LoadPictures()
     const char* const weather[] = {"sunny", "cloudy", "rainy", "sunset"};
     for (int i = 0; i < 4; ++i)
         pictures.weather[i] = load((std::string("frontend/weather_") + weather[i] + ".tex").c_str());
-    const char* const pad[] = {"a", "b", "x", "y", "up_down", "left_right"};
+    // By the letters of hints: the third button, Y in them, lies on the left of a pad.
+    const char* const pad[] = {"a", "b", "y", "x", "up_down", "left_right"};
     for (int i = 0; i < 6; ++i)
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
 }

@@ -77,7 +77,7 @@ struct Pictures
 {
     Texture *digits = nullptr, *signs = nullptr, *hero = nullptr, *logo = nullptr;
     Texture* weather[4]{};
-    Texture* pad[6]{}; ///< buttons: a, b, x, y, up and down, left and right
+    Texture* pad[6]{}; ///< buttons, for the hints A, B, X, Y, u and l
 };
 extern Pictures pictures;
 void LoadPictures();
