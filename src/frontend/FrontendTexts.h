@@ -77,3 +77,11 @@ constexpr TextId textEffectsVolume = 1935, textMenuMusicVolume = 1936, textRaceM
 constexpr TextId textSkillPoints = 182, textEditRider = 183;
 constexpr TextId textGhostOption = 178, textLoadGhost = 179, textOwnBestLap = 1940, textBestLapOfRace = 1941;
 constexpr TextId textNoGhost = 184, textGhostIsReady = 185; ///< %1 is the track
+
+// Extras
+
+constexpr TextId textReplays = 214, textUnlockables = 1942, textCredits = 1943, textPublisherPages = 128;
+constexpr TextId textScanning = 1023, textNoReplays = 1944;
+constexpr TextId textEverythingUnlocked = 1019;
+constexpr TextId textCreditPublisher = 1945, textCreditStudio = 1946, textCreditFont = 1947,
+                 textCreditLibraries = 1948, textCreditThanks = 1949;

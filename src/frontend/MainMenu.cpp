@@ -1,5 +1,6 @@
 #include "frontend/MainMenu.h"
 
+#include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/OptionPages.h"
 #include "frontend/SignOn.h"
@@ -60,7 +61,7 @@ static void FollowMainMenu(int row)
     case MainMenuRow::Options:
         return ChooseWhoseOptions();
     case MainMenuRow::Extras:
-        return;
+        return ShowExtras();
     default:
         ShowQuitConfirm();
     }
@@ -71,7 +72,7 @@ void ShowMainMenu(MainMenuRow selection)
     std::vector<MenuItem> items = {{LookupText(textSinglePlayer)},
                                    {.text = LookupText(textMultiplayer), .disabled = true},
                                    {LookupText(textOptions)},
-                                   {.text = LookupText(textExtras), .disabled = true},
+                                   {LookupText(textExtras)},
                                    {LookupText(textQuit)}};
     const auto menu = std::make_shared<FirstMenu>("", std::move(items));
     menu->skin = look::Skin::Neutral;

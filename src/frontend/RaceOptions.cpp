@@ -119,8 +119,9 @@ int GameModeOptionsScreen::HandleInput(uint32_t buttons)
         ShowTracks();
         break;
     case Row::Rider:
-        GoToScreen(std::make_shared<RiderSelectScreen>(player, choices.championship, 0),
-                   [](int) { GoBack(); });
+        GoToScreen(
+            std::make_shared<RiderSelectScreen>(player, choices.championship, NoGarage | AllRidersUnlocked),
+            [](int) { GoBack(); });
         break;
     default:
         ShowPlayerOptions(player.pad);

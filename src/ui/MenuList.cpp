@@ -154,8 +154,7 @@ static void DrawHighlightBar(const Box2& box)
             LeftReachOut);
 }
 
-/// Says that there is more in a direction.
-static void DrawScrollArrow(const Point2& at, const Point2& way)
+void DrawScrollArrow(const Point2& at, const Point2& way)
 {
     const auto triangle = [&](float size, const Colour& colour)
     {

@@ -66,5 +66,8 @@ void LayoutListWidget(ListWidget& widget);
 /// Lays it out as well.
 void DrawListWidget(ListWidget& widget);
 
+/// Says that there is more in a direction, as scrolling lists do by themselves.
+void DrawScrollArrow(const Point2& at, const Point2& way);
+
 /// Light as a paper where the highlight is, dark when it can't be chosen.
 Colour GetMenuItemColor(const MenuItem& item, float weight);

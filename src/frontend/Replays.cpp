@@ -1,0 +1,206 @@
+// The saved replays, eight at a time, to watch and to delete.
+
+#include "core/Format.h"
+#include "frontend/Extras.h"
+#include "frontend/Frontend.h"
+#include "frontend/FrontendTexts.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/RaceSetup.h"
+#include "gamedata/ReplayFiles.h"
+#include "input/Input.h"
+#include "platform/Clock.h"
+#include "race/Replay.h"
+#include "sound/Sound.h"
+#include "ui/MenuScreen.h"
+#include "ui/UiTexts.h"
+
+#include <algorithm>
+#include <utility>
+
+using namespace look;
+
+static FloatTweakVariable scanGapX{"ui/replay/scanning/xgap", 0.17f, 0, 0.3f};
+static FloatTweakVariable scanGapY{"ui/replay/scanning/safeygap", 0.18f, 0, 0.3f};
+static FloatTweakVariable scanTextGapX{"ui/replay/scanning/textxgap", 0.01f, 0, 0.3f};
+static FloatTweakVariable scanTextGapY{"ui/replay/scanning/textygap", 0.0112f, 0, 0.3f};
+static FloatTweakVariable scanTextSize{"ui/replay/scanning/textfontsize", 16.8f, 10, 25};
+
+constexpr size_t pageSize = 8;
+
+/// The page that was shown last, where the next visit begins.
+static struct
+{
+    ReplayPage page;
+    SavedReplay from; ///< the list stands beside this one; without a name it begins at its beginning
+    bool backward = false;
+    int row = 0; ///< to select on the next page; -1: none
+} browser;
+
+static void ListPage()
+{
+    browser.page = ListReplays(pageSize, browser.backward, browser.from);
+    if (browser.backward && browser.page.replays.size() < pageSize)
+    {
+        browser.from = {};
+        browser.backward = false;
+        browser.page = ListReplays(pageSize);
+    }
+}
+
+/// Says that the disk is being read, for as long as a player needs to read that.
+class UpdateEntriesScreen : public Screen
+{
+public:
+    explicit UpdateEntriesScreen(std::function<void()> listed) : listed(std::move(listed))
+    {
+        layer = 4;
+        fadeIn = fadeOut = FadeSteps(8);
+    }
+
+    int HandleInput(uint32_t /*buttons*/) override
+    {
+        constexpr uint32_t shownFor = 1000; // milliseconds
+        if (!hasListed)
+        {
+            hasListed = true;
+            startTime = platform::Milliseconds();
+            ListPage();
+            listed();
+        }
+        else if (platform::Milliseconds() - startTime > shownFor)
+            GoBack(layer);
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool /*hasFocus*/) override
+    {
+        const Box2 box{{margin + scanGapX, topBarBottom + scanGapY},
+                       {1 - margin - scanGapX, contentBottom - scanGapY}};
+        const Point2 inset{scanTextGapX, scanTextGapY};
+        DrawPopupWindow(box, {});
+        PrintText(LookupText(textScanning), TextStyle(scanTextSize, paper),
+                  {box.min + inset, box.max - inset}, TextWrap | AlignCentre);
+    }
+
+private:
+    const std::function<void()> listed;
+    bool hasListed = false;
+    uint32_t startTime = 0;
+};
+
+class ViewReplayScreen : public MenuScreen
+{
+public:
+    ViewReplayScreen() : MenuScreen(LookupText(textReplays), {})
+    {
+        subtitle = ActivePlayers().front()->record.name;
+        extra = LookupText(textDelete);
+    }
+
+    void Enter() override { Refresh(); }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        const std::vector<SavedReplay>& replays = browser.page.replays;
+        if (isClosed)
+            return Back;
+        if (replays.empty())
+        {
+            ShowAlert(LookupText(textNoReplays), {}, [this](int) { isClosed = true; });
+            return Nothing;
+        }
+        if (const int row = std::exchange(browser.row, -1); row >= 0)
+            Select(std::min(row, int(replays.size()) - 1));
+        if (buttons & ButtonUp && selection == 0 && browser.page.moreBefore)
+            return Turn(true, replays.front());
+        if (buttons & ButtonDown && selection == int(replays.size()) - 1 && browser.page.moreAfter)
+            return Turn(false, replays.back());
+        const int result = MenuScreen::HandleInput(buttons);
+        if (result == Extra)
+            AskToDelete(replays[size_t(selection)]);
+        else if (result >= 0)
+            browser.row = result;
+        return result == Extra ? int(Nothing) : result;
+    }
+
+protected:
+    void DrawContent(bool hasFocus) override
+    {
+        MenuScreen::DrawContent(hasFocus);
+        constexpr float above = 0.155f;
+        if (browser.page.moreBefore)
+            DrawScrollArrow({x, ContentMiddle() - above}, {0, -1});
+        if (browser.page.moreAfter)
+            DrawScrollArrow({x, ContentMiddle() + above}, {0, 1});
+    }
+
+private:
+    void Refresh()
+    {
+        items.clear();
+        GoToScreen(std::make_shared<UpdateEntriesScreen>(
+            [this]
+            {
+                for (const SavedReplay& replay : browser.page.replays)
+                    items.push_back({replay.name});
+            }));
+    }
+
+    int Turn(bool backward, const SavedReplay& from)
+    {
+        browser.from = SavedReplay(from);
+        browser.backward = backward;
+        browser.row = backward ? int(pageSize) - 1 : 0;
+        Refresh();
+        return Nothing;
+    }
+
+    void AskToDelete(const SavedReplay& replay)
+    {
+        constexpr int deletes = 1;
+        PlaySound(Sample::MenuPage);
+        ShowAlert(FormatText("%(%s)s", replay.name, LookupText(textDeleteQuestion)),
+                  {LookupText(textCancel), LookupText(textDelete)},
+                  [this, replay](int button)
+                  {
+                      if (button != deletes)
+                          return;
+                      DeleteReplay(replay.name);
+                      browser.row = selection;
+                      if (browser.page.replays.size() == 1) // the page before
+                      {
+                          browser.from = replay;
+                          browser.backward = true;
+                          browser.row = int(pageSize) - 1;
+                      }
+                      Refresh();
+                  },
+                  {.mayGoBack = true});
+    }
+
+    bool isClosed = false; ///< there was nothing to show
+};
+
+/// The player has been told why, when it can't be read.
+static void Watch(const std::string& name)
+{
+    frontendGameType = FrontendGameType::Extras;
+    LoadReplay(name, recordedRace,
+               [](bool loaded)
+               {
+                   if (loaded)
+                       EnterRace();
+               });
+}
+
+void ShowReplays()
+{
+    GoToScreen(std::make_shared<ViewReplayScreen>(),
+               [](int row)
+               {
+                   if (row >= 0)
+                       Watch(browser.page.replays[size_t(row)].name);
+                   else
+                       GoBack();
+               });
+}
