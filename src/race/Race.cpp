@@ -3,6 +3,7 @@
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "physics/Instances.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
@@ -26,6 +27,8 @@ static const TrackData& MakeWorld(const TrackData& data)
 Race::Race(const TrackData& data) : track(MakeWorld(data))
 {
     race = this;
+    if (!raceSetup.isReplay)
+        recordedRace = {.buffer = recordedRace.buffer}; // it was another race
     SetTrackCollision(*track.ground);
     LoadTrackInstances(data.filename);
     LoadAiParams(track);

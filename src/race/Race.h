@@ -67,8 +67,8 @@ struct Race
     std::unique_ptr<TutorialManager> school; ///< of a riding lesson
     std::unique_ptr<Challenge> challenge;
 };
-extern BoolTweakVariable fastMode; ///< "camera/fast": time runs
-extern IntTweakVariable
-    fastTicks; ///< "camera/fast_speed": so many ticks a step, as when a replay is wound on
+/// "camera/fast": time runs, as when a replay is wound on, and by how many ticks a step ("camera/fast_speed").
+extern BoolTweakVariable fastMode;
+extern IntTweakVariable fastTicks;
 
 extern Race* race; ///< null outside one. For pages; others are given what they need

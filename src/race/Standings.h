@@ -14,8 +14,7 @@ std::vector<RaceBike*> OrderByBestLap(const Race& race);
 /// What a session says of a bike, or the own count.
 uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own);
 
-/// A line of the table at the end. Bikes without a rider of their own class, the see-through ones, stand apart at its
-/// end, below two empty lines.
+/// A line of the table at the end. See-through bikes stand apart, below two empty lines.
 struct Standing
 {
     const RaceBike* bike = nullptr; ///< null: an empty line
