@@ -18,6 +18,9 @@ function(module name)
         add_library(${name} ${kind} ${sources})
         target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/${house})
         target_link_libraries(${name} PUBLIC PkgConfig::LIBRARIES Threads::Threads)
+        if(name MATCHES "^(common|platform|core|files|render|physics)$") # what the tools below leave out when it isn't called
+            target_compile_options(${name} PRIVATE -ffunction-sections -fdata-sections)
+        endif()
         if(name STREQUAL common)
             target_link_libraries(${name} PUBLIC PkgConfig::TOOL_LIBRARIES)
         endif()
@@ -52,7 +55,10 @@ function(linked_folders source out)
     set(${out} ${closure} PARENT_SCOPE)
 endfunction()
 
-# tools/NAME/main.cpp becomes the program NAME, which the data workshop runs.
+# tools/NAME/main.cpp becomes the program NAME, which the data workshop runs. What it makes depends on ${CODE_OF}/NAME:
+# the program without the functions that it doesn't call and without its debug data. So a change to the game makes only
+# that data anew which may come out differently.
+set(CODE_OF ${CMAKE_BINARY_DIR}/tools/code)
 function(tools)
     file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/*/main.cpp)
     foreach(main ${mains})
@@ -63,7 +69,16 @@ function(tools)
         add_executable(${name} ${sources})
         target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tools)
         target_link_libraries(${name} PRIVATE ${closure} PkgConfig::TOOL_LIBRARIES meshoptimizer::meshoptimizer)
+        target_link_options(${name} PRIVATE -Wl,--gc-sections)
         set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tools)
+        add_custom_command(OUTPUT ${CODE_OF}/${name}
+            COMMAND ${CMAKE_COMMAND} -E make_directory ${CODE_OF}
+            COMMAND ${CMAKE_STRIP} -o ${CODE_OF}/${name}.new $<TARGET_FILE:${name}>
+            COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CODE_OF}/${name}.new ${CODE_OF}/${name}
+            DEPENDS ${name}
+            COMMENT ""
+            VERBATIM)
+        add_custom_target(code_${name} DEPENDS ${CODE_OF}/${name})
     endforeach()
 endfunction()
 
