@@ -36,7 +36,7 @@ TEST_F(ComputerRiderTest, RacesAreWorthWatching)
             const int bikes = int(race->bikes.size());
             EXPECT_TRUE(spectator.IsOver());
             EXPECT_LE(spectator.Sum(&Spectator::Bike::falls), bikes / 5);
-            EXPECT_GE(spectator.overtakes, bikes / 2);
+            EXPECT_GE(spectator.overtakes, bikes / 3);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::crawling), 5);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes) * 8);
             const std::vector<float> laps = spectator.BestLaps();

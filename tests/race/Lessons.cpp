@@ -25,6 +25,7 @@ protected:
         raceSettings.phases.spinCamera = false;
         raceSetup.track = 2;
         ClearGrid();
+        PlayerInputs[0].Clear();
         AddAIRacers(1, 0);
         bikeGameData[0].type = BikeType::Human;
         bikeGameData[0].playerNumber = 0;
