@@ -323,6 +323,10 @@ bool ReadRider(AlignedStream& stream, Rider& rider)
     rider.clip = table == NoTable ? nullptr : &clips[number];
     rider.clipFrame = clipFrame;
     rider.player.Start(nullptr);
+    rider.isPosed = false;
+    if (rider.IsOnBike())
+        PlaceRoot(rider); // the race may stand still and be looked at
+    FollowPosition(rider);
     if (!rider.clip || !rider.clip->movement)
         return true;
     rider.takesWhole = true;
