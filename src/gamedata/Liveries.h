@@ -1,7 +1,7 @@
 #pragma once
 // What players paint their riders and bikes with, from the "liveries" script: bike liveries, leathers,
 // helmets, brands and logos. Profiles, replays and packets hold their numbers.
-// src/bike/ composes the pictures.
+// view/bikes/LiveryPainter.h composes the pictures.
 
 #include "core/StringPool.h"
 #include "gamedata/BikeModels.h"

@@ -263,7 +263,6 @@ RiderAssets::RiderAssets()
                 clip.following = FindClip(*this, clip.next);
     brake = FindClip(*this, "Brake");
     extreme = FindClip(*this, "extreme");
-    gentleLean = FindClip(*this, "gentle_lean");
     highLow = FindClip(*this, "high_low");
     endo = FindClip(*this, "endo1");
     wheelie = FindClip(*this, "wheelie1");

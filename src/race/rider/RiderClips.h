@@ -148,5 +148,5 @@ struct RiderAssets
 
     // Poses that handlers name
 
-    const RiderClip *brake, *extreme, *gentleLean, *highLow, *endo, *wheelie, *donut, *powerslide;
+    const RiderClip *brake, *extreme, *highLow, *endo, *wheelie, *donut, *powerslide;
 };

@@ -45,8 +45,9 @@ struct RiderModels
                       {"riders/mesh/rider_mid.animmesh", skinned},
                       {"riders/mesh/rider_high.animmesh", skinned}};
     std::map<std::string, std::unique_ptr<Texture>> textures;
-    std::vector<std::unique_ptr<Texture>> painted; ///< leathers that players made
-    std::vector<RiderClothes> clothes;             ///< of each bike's rider
+    Texture* const folds = Load("textures/nm_gp2004_rider"); ///< that all leathers share
+    std::vector<std::unique_ptr<Texture>> painted;           ///< leathers that players made
+    std::vector<RiderClothes> clothes;                       ///< of each bike's rider
 };
 static RiderModels* models;
 
@@ -102,7 +103,7 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     Mesh& mesh = models->levels[record.level];
     mesh.BindExternal(0, clothes.leathers);
     mesh.BindExternal(1, clothes.helmet);
-    mesh.BindExternal(2, models->Load("textures/nm_gp2004_rider"));
+    mesh.BindExternal(2, models->folds);
 
     word |= MarkShadowStencil(record);
     SetWorldFromFrame(rider.frame);
