@@ -64,7 +64,7 @@ static void RideFiftyRounds()
     RestartFrameSchedule(now);
 
     constexpr int rounds = 50;
-    size_t used = 0;
+    std::vector<size_t> used; ///< when a race has begun, in bytes
     for (int round = 0; round < rounds; ++round)
     {
         StepUntil("the race begins", IsRacing);
@@ -78,7 +78,7 @@ static void RideFiftyRounds()
             for (int i = 0; i < 20; ++i)
                 Step();
         }
-        if (round % 10 != 9)
+        if (round % 5 != 4)
         {
             SetGameStateFlags(InRace | Restarting | Leaving); // as the pause menu does
             StepUntil("the race begins anew", [] { return !(GetGameStateFlags() & Leaving); });
@@ -89,14 +89,16 @@ static void RideFiftyRounds()
         SetGameStateFlags(InRace | ToNextRace | Leaving);
         StepUntil("the race is left", [] { return !race || GetGameStateFlags() & InLoading; });
         StepUntil("the next one begins", IsRacing);
-        const size_t usedNow = mallinfo2().uordblks;
-        if (!used)
-            used = usedNow;
-        if (usedNow > used + 5'000'000) // music may be decoding; a race holds twenty times as much
-        {
-            std::cerr << usedNow - used << " bytes are lost since the first race\n";
-            std::_Exit(3);
-        }
+        used.push_back(mallinfo2().uordblks);
+    }
+    // Music may be decoding, so the least of several races counts. The first one is smaller than all others.
+    const auto middle = used.begin() + used.size() / 2;
+    const size_t before = *std::min_element(used.begin() + 1, middle);
+    const size_t after = *std::min_element(middle, used.end());
+    if (after > before + 3'000'000)
+    {
+        std::cerr << after - before << " bytes are lost\n";
+        std::_Exit(3);
     }
     ShutDown();
     std::_Exit(0);
