@@ -57,8 +57,8 @@ struct BikeViewer::State
     void TakeBike(GameType type, const char* folder, const Spaghetto& name, const BikeModelData* model);
     void PickMovement();
     void Paint();
-    void DrawBike();
-    void DrawRider();
+    void DrawBike(float light);
+    void DrawRider(float light);
 
     Skeleton skeleton{"riders/mesh/rider.skeleton"};
     Mesh body{"riders/mesh/rider_high.animmesh", skinned};
@@ -199,11 +199,11 @@ void BikeViewer::State::Paint()
 
 constexpr uint32_t solid = FullMipFilter | NoFog | AlphaAtLeast(1) | 2u << 21;
 
-void BikeViewer::State::DrawBike()
+void BikeViewer::State::DrawBike(float light)
 {
     LightSetup::Instance().SetupBikeLighting({.shine = tweaks.shine,
-                                              .surroundings = tweaks.surroundings,
-                                              .reflection = tweaks.reflection,
+                                              .surroundings = tweaks.surroundings * light,
+                                              .reflection = tweaks.reflection * light,
                                               .alpha = float(tweaks.alpha)});
     for (const int group :
          {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight, BikeShape::Handlebars,
@@ -212,15 +212,15 @@ void BikeViewer::State::DrawBike()
             shape->mesh.Draw(group, solid, 2);
 }
 
-void BikeViewer::State::DrawRider()
+void BikeViewer::State::DrawRider(float light)
 {
     body.BindExternal(0, leathers);
     body.BindExternal(1, helmet);
     body.BindExternal(2, Load("riders/textures/nm_gp2004_rider"));
     LightSetup& lights = LightSetup::Instance();
-    lights.SetupRiderLighting({.shine = 0.3f, .surroundings = 1, .reflection = 0.3f});
+    lights.SetupRiderLighting({.shine = 0.3f, .surroundings = light, .reflection = 0.3f * light});
     body.DrawSkinned(pose.SkinMatrices(), 0, solid);
-    lights.SetupVisorLighting({.reflection = 0.9f, .alpha = 230});
+    lights.SetupVisorLighting({.reflection = 0.9f * light, .alpha = 230});
     body.DrawSkinned(pose.SkinMatrices(), 1, solid | NoAlphaWrite);
 }
 
@@ -232,7 +232,7 @@ static ViewportRect ToViewport(const Box2& area)
             area.Height() / ScreenBottom};
 }
 
-void BikeViewer::Draw(const Box2& area, float angle, float zoom)
+void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
 {
     if (!state->shape)
         return;
@@ -252,19 +252,20 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom)
         std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
     SetPerspectiveProjection(fieldOfView, aspect, false, 0.1f, 50);
     SetCameraView({0, 1.05f, -distance}, {0, 0.68f, 0}, {0, 1, 0});
-    const float sun = tweaks.diffuse, ambient = tweaks.ambient;
+    LightSetup::Instance().SetReflectionTexture(state->sky.get()); // several viewers share the lights
+    const float sun = tweaks.diffuse * light, ambient = tweaks.ambient * light;
     SetDirectionalLight(Vec3Normalise({tweaks.lightX, tweaks.lightY, tweaks.lightZ}), {sun, sun, sun},
                         {ambient, ambient, ambient});
 
     const Transform rider{RotationFromAxisAngle({0, 1, 0}, angle), {}};
     const Transform bike = MultiplyTransform({{}, {0, 0, halfWheelbase}}, rider);
     SetWorldFromFrame(bike);
-    state->DrawBike();
+    state->DrawBike(light);
     SetWorldFromFrame(rider);
-    state->DrawRider();
+    state->DrawRider(light);
     SetWorldFromFrame(bike);
     LightSetup::Instance().SetupWindscreenLighting(
-        {.surroundings = 0.8f, .alpha = windscreenView.alpha * 255}, false);
+        {.surroundings = 0.8f * light, .alpha = windscreenView.alpha * 255}, false);
     state->shape->mesh.Draw(BikeShape::Windscreen, FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthMode(2),
                             2);
 

@@ -26,8 +26,9 @@ public:
     void StartAnywhere();
     void Update();
 
-    /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h).
-    void Draw(const Box2& area, float angle, float zoom);
+    /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h). Without
+    /// light there is a shadow left of him.
+    void Draw(const Box2& area, float angle, float zoom, float light = 1);
 
 private:
     struct State;

@@ -1,7 +1,7 @@
 #include "frontend/Frontend.h"
 
-#include "core/Cheats.h"
 #include "core/Format.h"
+#include "frontend/Backdrop.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
 #include "frontend/SignOn.h"
@@ -9,7 +9,6 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "platform/Graphics.h"
-#include "render/VideoPlayer.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
 #include "ui/TimeFormats.h"
@@ -19,28 +18,6 @@
 #include <utility>
 
 using namespace look;
-
-// The backdrop is one for all pages: while one fades into another, it stays.
-
-static struct
-{
-    bool isDrawn = false; ///< in this frame
-    float rider = 1;      ///< how much of the first menus' rider is there
-} backdrop;
-
-static void DrawMenuBackdrop(float progress)
-{
-    if (!std::exchange(backdrop.isDrawn, true))
-        DrawBackdrop(backdrop.rider);
-    UiAlpha = 1 - std::abs(progress);
-}
-
-static void UpdateBackdrop()
-{
-    constexpr float step = 1.0f / 12;
-    const bool isFirstMenu = dynamic_cast<const FirstMenu*>(CurrentScreen(2));
-    backdrop.rider = std::clamp(backdrop.rider + (isFirstMenu ? step : -step), 0.0f, 1.0f);
-}
 
 // Back from a race
 
@@ -74,18 +51,13 @@ static void ShowFirstPage()
 
 static void LoadFrontend()
 {
-    InitVideoPlayer();
-    OpenVideo("video|background.vid", true);
     InitScreens();
-    MenuBackdropHook = DrawMenuBackdrop;
-    backdrop = {};
-    skin = Skin::Neutral;
+    LoadBackdrop();
     LoadSettingsFile(ShowFirstPage);
 }
 
 static void UpdateFrontend()
 {
-    DecodeVideoFrame();
     UpdateBackdrop();
     UpdateScreens();
 }
@@ -93,7 +65,7 @@ static void UpdateFrontend()
 static void DrawFrontend()
 {
     platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
-    backdrop.isDrawn = false;
+    BeginBackdrop();
     DrawScreens();
     End2D();
 }

@@ -32,7 +32,6 @@ void LoadPictures()
     const auto load = [](const char* name) { return OpenTextureFromFile(name, true); };
     pictures.digits = load("overlays/digits.tex");
     pictures.signs = load("overlays/signs.tex");
-    pictures.hero = load("frontend/hero.tex");
     pictures.logo = load("frontend/tarvex_logo.tex");
     const char* const weather[] = {"sunny", "cloudy", "rainy", "sunset"};
     for (int i = 0; i < 4; ++i)
@@ -246,7 +245,7 @@ static uint32_t LightColour()
     return colour;
 }
 
-void DrawBackdrop(float rider)
+void DrawBackdrop()
 {
     const Box2 whole = WholeScreen();
     const float left = whole.min.x, right = whole.max.x;
@@ -255,11 +254,6 @@ void DrawBackdrop(float rider)
                 bottom = whole.max.y + over;
     End2D();
     DrawVideoFrame({{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}}, LightColour());
-    if (rider > 0)
-    {
-        const float size = 0.86f, x = std::max(ScreenRight() - size + 0.07f, 0.31f);
-        DrawSpriteFull(pictures.hero, {{x, 0.005f}, {x + size, 0.005f + size}}, Faded(NeutralTint, rider));
-    }
     // The list stands on the dark side.
     DrawFade({whole.min, {left + 0.85f, whole.max.y}}, Faded(night, 0.8f));
     DrawShade({whole.min, {right, 0.16f}}, Faded(night, 0.75f), Faded(night, 0));

@@ -75,7 +75,7 @@ void DrawFade(const Box2& box, const Colour& colour, bool fromRight = false);
 
 struct Pictures
 {
-    Texture *digits = nullptr, *signs = nullptr, *hero = nullptr, *logo = nullptr;
+    Texture *digits = nullptr, *signs = nullptr, *logo = nullptr;
     Texture* weather[4]{};
     Texture* pad[6]{}; ///< buttons, for the hints A, B, X, Y, u and l
 };
@@ -148,8 +148,7 @@ enum class Skin : uint32_t
 extern Skin skin;
 /// Once a step.
 void UpdateSkin();
-/// `rider`: how much of the rider on the right is there, 0 to 1.
-void DrawBackdrop(float rider);
+void DrawBackdrop();
 
 // The title's slanted end goes on through the page and divides the bar at the bottom.
 

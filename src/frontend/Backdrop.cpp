@@ -1,0 +1,99 @@
+#include "frontend/Backdrop.h"
+
+#include "core/Heap.h"
+#include "frontend/BikeViewer.h"
+#include "frontend/MainMenu.h"
+#include "gamedata/Profiles.h"
+#include "render/VideoPlayer.h"
+#include "ui/Look.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <utility>
+
+using namespace look;
+
+class Backdrop
+{
+public:
+    void Update()
+    {
+        DecodeVideoFrame();
+        constexpr float step = 1.0f / 15;
+        const bool isFirstMenu = dynamic_cast<const FirstMenu*>(CurrentScreen(2)) && ShowRider();
+        light = std::clamp(light + (isFirstMenu ? step : -step), 0.0f, 1.0f);
+        if (light == 0)
+            return;
+        turn += 0.006f;
+        viewer->Update();
+    }
+
+    void Draw()
+    {
+        if (std::exchange(isDrawn, true))
+            return;
+        DrawBackdrop();
+        if (light == 0)
+            return;
+        const Box2 stage{{0.42f, topBarBottom - 0.025f}, {ScreenRight(), contentBottom}};
+        const float middle = (stage.min.x + stage.max.x) / 2;
+        DrawGlow({middle, 0.40f}, {0.36f, 0.34f}, Faded({70, 96, 150, 110}, light));
+        DrawGlow({middle, stage.max.y - 0.075f}, {0.30f, 0.040f}, Faded({200, 214, 240, 90}, light));
+        // Both fit with room to spare, whatever the picture's shape, and he never turns his back.
+        const float zoom = (2.4f / std::max(2.5f * stage.Height() / stage.Width(), 1.75f) - 0.75f) / 2;
+        viewer->Draw(stage, 2.2f + 0.45f * std::sin(turn), zoom, light);
+    }
+
+    bool isDrawn = false; ///< in this picture
+
+private:
+    /// Takes the bike that the first player has ridden last. False when nobody is there.
+    bool ShowRider()
+    {
+        const std::vector<PlayerProfile*> players = ActivePlayers();
+        if (players.empty())
+            return false;
+        if (!viewer)
+        {
+            viewer = std::make_unique<BikeViewer>();
+            viewer->StartAnywhere();
+        }
+        const RiderChoice choice = players[0]->ChoiceForClass(players[0]->record.quickRace.championship);
+        if (choice.rider != shown.rider || choice.livery != shown.livery)
+            viewer->Show(choice);
+        shown = choice;
+        return choice.rider;
+    }
+
+    std::unique_ptr<BikeViewer> viewer;
+    RiderChoice shown;
+    float turn = 0;  ///< radians
+    float light = 0; ///< on the rider, 0 to 1
+};
+static Backdrop* backdrop = nullptr;
+
+static void Draw(float progress)
+{
+    backdrop->Draw();
+    UiAlpha = 1 - std::abs(progress);
+}
+
+void LoadBackdrop()
+{
+    InitVideoPlayer();
+    OpenVideo("video|background.vid", true);
+    backdrop = NewInScope<Backdrop>();
+    MenuBackdropHook = Draw;
+    skin = Skin::Neutral;
+}
+
+void UpdateBackdrop()
+{
+    backdrop->Update();
+}
+
+void BeginBackdrop()
+{
+    backdrop->isDrawn = false;
+}

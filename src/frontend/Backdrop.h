@@ -1,0 +1,9 @@
+#pragma once
+// What lies behind all pages of the menus: a video, and in the first menus the player's rider beside his bike.
+
+/// With the mode.
+void LoadBackdrop();
+/// Once a step.
+void UpdateBackdrop();
+/// Before the pages of a picture; the first one that is drawn draws the backdrop.
+void BeginBackdrop();
