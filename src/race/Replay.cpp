@@ -122,6 +122,13 @@ bool Replay::Watch(Race& race, std::function<void()> left)
     return true;
 }
 
+/// The race is elsewhere at once: cameras cut, marks end.
+static void NoteJump(const Race& race)
+{
+    for (const auto& bike : race.bikes)
+        ++bike->jumps;
+}
+
 void Replay::Leave(Race& race)
 {
     AlignedStream stream(present);
@@ -129,8 +136,7 @@ void Replay::Leave(Race& race)
     race.start = stream.Read<StartSequence>();
     race.computerRiders.pedals = stream.Read<ComputerRiders::Pedals>();
     ReadRaceState(stream, race);
-    for (const auto& bike : race.bikes)
-        ++bike->jumps;
+    NoteJump(race);
     buffer.StopPlaying();
     isPlaying = false;
     ClearGameStateFlags(ShowingReplay | FastForward);
@@ -201,8 +207,7 @@ void Replay::Obey(Race& race)
     {
         hasEnded = false;
         wipeTicks = 0;
-        for (const auto& bike : race.bikes)
-            ++bike->jumps; // cameras cut
+        NoteJump(race);
     }
     else if (request == ReplayRequest::Step)
         pace = ReplayRequest::Pause;
@@ -218,7 +223,10 @@ void Replay::Obey(Race& race)
     if (!plays)
         return AddGameStateFlags(Paused);
     if (wipeTicks > 0 && --wipeTicks == 0)
+    {
         buffer.GoToStart();
+        NoteJump(race);
+    }
     if (wipeTicks == 0)
         PlayTick(race);
 }
