@@ -38,7 +38,7 @@ TEST_F(ComputerRiderTest, RacesAreWorthWatching)
             EXPECT_LE(spectator.Sum(&Spectator::Bike::falls), bikes / 5);
             EXPECT_GE(spectator.overtakes, bikes / 3);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::crawling), 5);
-            EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes) * 8);
+            EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes));
             const std::vector<float> laps = spectator.BestLaps();
             ASSERT_FALSE(laps.empty());
             EXPECT_LT(laps.back(), laps.front() * 1.15f) << "nobody is lapped at once";

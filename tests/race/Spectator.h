@@ -36,7 +36,7 @@ public:
         std::vector<float> laps; ///< seconds, flying and without a fall
         int falls = 0;
         int knocks = 0;       ///< by another bike, one a second at most
-        float offRoad = 0;    ///< seconds with the middle of the bike beside the road
+        float offRoad = 0;    ///< seconds where it costs time, beyond the kerbs
         float crawling = 0;   ///< seconds nearly standing, though nothing had happened
         float finish = 0;     ///< seconds since the start; 0 while riding
         float topSpeed = 0;   ///< km/h
@@ -137,7 +137,7 @@ private:
         seen.topSpeed = std::max(seen.topSpeed, speed * 3.6f);
         if (body.crashed || race.clock < 600)
             return;
-        seen.offRoad += std::fabs(bike.cursor.across) > 1 ? tick : 0;
+        seen.offRoad += bike.isPenalised ? tick : 0;
         seen.crawling += speed < 4 ? tick : 0;
         if (speed > 20)
             for (const auto& other : race.bikes)
