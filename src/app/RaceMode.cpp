@@ -3,6 +3,7 @@
 #include "app/RaceControl.h"
 #include "core/Cheats.h"
 #include "core/Heap.h"
+#include "core/Random.h"
 #include "frontend/Splash.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
@@ -59,6 +60,8 @@ static void SetUpRace()
 
 void RestartRace()
 {
+    if (!raceSetup.isReplay)
+        raceSetup.seed = globalRandomState; // computer riders have another day
     race->Reset();
     ResetView();
     ResetRaceDisplay();
