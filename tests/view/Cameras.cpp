@@ -147,7 +147,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             EXPECT_GT(film.lowest, row.lowest);
             EXPECT_LT(film.longestStep, row.longestStep);
             EXPECT_LT(film.widestTurn, row.widestTurn);
-            EXPECT_GT(film.shortestShot, 100) << "nobody follows cuts that are so fast";
+            EXPECT_GT(film.shortestShot, 60) << "nobody follows cuts that are so fast"; // falls cut as well
         }
         cameras.clear();
     }

@@ -1,6 +1,7 @@
 #include "view/effects/SunGlare.h"
 
 #include "core/Cheats.h"
+#include "gamedata/RaceSettings.h"
 #include "render/Batch.h"
 #include "render/PictureCheats.h"
 #include "render/Shaders.h"
@@ -25,8 +26,8 @@ static SunGlare glare;
 
 static bool IsSunGlareEnabled()
 {
-    return secondSunView.on && sunView.on && viewCount == 1 && !HidesWeather() &&
-           !renderCheats[Cheat::Wireframe] && dx.gouraudAlpha;
+    return raceSettings.weather == Weather::Sunny && secondSunView.on && sunView.on && viewCount == 1 &&
+           !HidesWeather() && !renderCheats[Cheat::Wireframe] && dx.gouraudAlpha;
 }
 
 void ResetSunGlare()
