@@ -85,3 +85,8 @@ constexpr TextId textScanning = 1023, textNoReplays = 1944;
 constexpr TextId textEverythingUnlocked = 1019;
 constexpr TextId textCreditPublisher = 1945, textCreditStudio = 1946, textCreditFont = 1947,
                  textCreditLibraries = 1948, textCreditThanks = 1949;
+
+// The music mode
+
+constexpr TextId textMusicShow = 932, textMusicShowKeys = 933, textMusicShowQuestion = 1950;
+constexpr TextId textPadLost = 401; ///< %1 is its number

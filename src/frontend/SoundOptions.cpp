@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "core/Strings.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MusicMode.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
@@ -37,7 +38,10 @@ public:
     SoundOptionsScreen() : MenuScreen(LookupText(textSoundOptions), {})
     {
         if (IsInMenus())
+        {
+            extra = LookupText(textMusicShow);
             items = {{.value = &effects}, {.value = &menuMusic}, {.value = &raceMusic}, {.value = &speech}};
+        }
         else
             items = {{.value = &effects}, {.value = &raceMusic}};
         musicRow = int(items.size());
@@ -54,9 +58,12 @@ public:
     int HandleInput(uint32_t buttons) override
     {
         const int result = MenuScreen::HandleInput(buttons);
-        if (result != musicRow)
+        if (result == Extra)
+            AskForMusicMode();
+        else if (result == musicRow)
+            ChooseMusic();
+        else
             return result;
-        ChooseMusic();
         return Nothing;
     }
 
