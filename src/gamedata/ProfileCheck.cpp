@@ -19,21 +19,6 @@ static void Check(RaceChoices& choices)
     KeepInRange(choices.championship, 0, championshipCount - 1, 0);
 }
 
-static void Check(RiderAppearance& look)
-{
-    // The tables that the numbers point into are never larger.
-    KeepInRange(look.riderStyle, 0, 31, 0);
-    KeepInRange(look.helmet, 0, 15, 0);
-    KeepInRange(look.bikeStyle, 0, 8, 0);
-    for (auto* layers : {&look.bikeLogos, &look.riderFrontLogos, &look.riderBackLogos, &look.riderEmblem})
-        for (LogoLayer& layer : *layers)
-        {
-            KeepInRange(layer.picture, 0, 63, 0);
-            if ((layer.kind & LogoLayer::KindMask) > LogoLayer::Emblem)
-                layer.kind = LogoLayer::Empty;
-        }
-}
-
 static void Check(RiderSaveData& rider)
 {
     const RiderSaveData standard;
@@ -101,7 +86,7 @@ static void Check(CareerArea& area)
     Check(area.identity);
     KeepText(area.rider.name);
     KeepText(area.rider.teamName);
-    Check(area.rider.appearance);
+    area.rider.appearance.Check();
     KeepSwitch(area.riderMade);
     KeepInRange(area.championship, 0, championshipCount - 1, 0);
     for (CareerRecord& record : area.records)
@@ -156,6 +141,6 @@ void ProfileRecord::Check()
     }
     setups[0].inUse = 1;
     for (RiderAppearance& look : appearances)
-        ::Check(look);
+        look.Check();
     KeepInRange(appearance, 0, appearanceCount - 1, 0);
 }

@@ -55,5 +55,8 @@ struct RiderAppearance
     std::array<LogoLayer, 8> riderFrontLogos; ///< on the leathers
     std::array<LogoLayer, 8> riderBackLogos;
     std::array<LogoLayer, 8> riderEmblem; ///< the rider's own logo, shown by layers of kind Emblem
+
+    /// Puts what came from a file or from another machine into its ranges.
+    void Check();
 };
 static_assert(sizeof(RiderAppearance) == 676);

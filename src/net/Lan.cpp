@@ -1,0 +1,171 @@
+#include "net/Lan.h"
+
+#include "gamedata/SessionOptions.h"
+#include "gamedata/StoredValues.h"
+#include "net/Datagrams.h"
+#include "net/Messages.h"
+#include "net/Players.h"
+#include "net/Session.h"
+
+#include <algorithm>
+
+constexpr size_t replySize = 768;
+constexpr size_t nameSize = 50;
+constexpr uint8_t replyVersion = 1;
+
+/// Reads all that waits; the rest of a former race is among it.
+template <class Visit>
+static void ReadWaiting(Wire& wire, Line line, Visit visit)
+{
+    constexpr int most = 200;
+    uint8_t buffer[replySize];
+    platform::UdpAddress from;
+    for (int i = 0; i < most; ++i)
+    {
+        const std::optional<size_t> size = wire.Receive(line, buffer, from);
+        if (!size)
+            return;
+        visit(std::span<const uint8_t>(buffer, *size), from);
+    }
+}
+
+void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type)
+{
+    const uint8_t datagram[] = {0, 0, type};
+    wire.Send(to, datagram);
+}
+
+void RefuseAll(Wire& wire)
+{
+    ReadWaiting(wire, Line::Game,
+                [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
+                {
+                    if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway)
+                        SayAlone(wire, from, GoAway);
+                });
+}
+
+// Finding
+
+/// Who calls for games has no number; hosts know the call by its type.
+static std::array<uint8_t, 3> MakeCall(uint8_t type)
+{
+    return {1, 0, type};
+}
+
+void LanSearch::Begin(uint32_t ip)
+{
+    target = ip;
+    pollsLeft = 60;
+    hasAnswers = false;
+}
+
+void LanSearch::Poll(Wire& wire)
+{
+    if (!IsRunning())
+        return;
+    if (pollsLeft % 15 == 0)
+    {
+        const std::array call = MakeCall(Find);
+        if (target != 0)
+            wire.Send({target, gamePort}, call);
+        else
+            wire.Broadcast(call);
+    }
+    const auto read = [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
+    { Read(datagram, from); };
+    for (const Line line : {Line::Game, Line::Find})
+        ReadWaiting(wire, line, read);
+    if (--pollsLeft == 0 && !hasAnswers)
+        found.clear();
+}
+
+void LanSearch::Read(std::span<const uint8_t> datagram, const platform::UdpAddress& from)
+{
+    if (datagram.size() <= datagramHeader || datagram[datagramHeader] != FindReply)
+        return;
+    InputPacket reply(datagram.subspan(datagramHeader + 1));
+    if (reply.Get<uint8_t>() != replyVersion)
+        return;
+    ReadNetAddress(reply); // it is reached where the reply came from
+    FoundSession session{.ip = from.ip};
+    session.freePlaces = reply.Get<uint8_t>();
+    session.players = reply.Get<uint8_t>();
+    const auto name = reply.Get<std::array<char, nameSize>>();
+    session.host = CleanText({name.data(), name.size()}, nameSize - 1);
+    session.isRacing = reply.Get<uint8_t>() != 0;
+    SessionOptions options;
+    for (uint8_t* value :
+         {&options.aiDifficulty, &options.grid, &options.scoring, &options.laps, &options.collisions})
+        *value = reply.Get<uint8_t>();
+    session.championship = reply.Get<uint8_t>();
+    if (reply.IsShort() || session.championship >= championshipCount)
+        return;
+    options.Check();
+    session.aiDifficulty = options.aiDifficulty;
+    session.grid = options.grid;
+    session.scoring = options.scoring;
+    session.laps = options.laps;
+    session.collisions = options.collisions;
+
+    if (!hasAnswers)
+        found.clear();
+    hasAnswers = true;
+    const auto isSame = [&](const FoundSession& other) { return other.ip == from.ip; };
+    if (found.size() < mostFound && std::ranges::none_of(found, isSame))
+        found.push_back(session);
+}
+
+void Session::AnswerFind(const platform::UdpAddress& from)
+{
+    SizedOutputPacket<replySize> reply;
+    reply.Put(uint8_t(here->id >> 8));
+    reply.Put(uint8_t(here->id));
+    reply.Put(FindReply);
+    reply.Put(replyVersion);
+    WriteNetAddress(reply, here->address);
+    reply.Put(uint8_t(CountFreePlaces()));
+    reply.Put(uint8_t(CountPlayers()));
+    std::array<char, nameSize> name{};
+    CopyText(name, here->players[0].name);
+    reply.Put(name);
+    reply.Put(uint8_t(IsRacing(here->state) || here->state == PeerState::EntersRace));
+    for (const uint8_t value :
+         {options.aiDifficulty, options.grid, options.scoring, options.laps, options.collisions})
+        reply.Put(value);
+    reply.Put(uint8_t(championship));
+    wire.Send(from, reply.Bytes());
+}
+
+// Asking
+
+void LanQuestion::Begin(const platform::UdpAddress& address)
+{
+    target = address;
+    championship = noAnswer;
+    pollsLeft = 240;
+}
+
+void LanQuestion::Poll(Wire& wire)
+{
+    if (!IsRunning())
+        return;
+    if (pollsLeft % 60 == 0)
+        wire.Send(target, MakeCall(Query));
+    --pollsLeft;
+    ReadWaiting(wire, Line::Game,
+                [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
+                {
+                    if (from.ip != target.ip || datagram.size() != datagramHeader + 2 ||
+                        datagram[datagramHeader] != QueryReply || datagram[datagramHeader + 1] >= noAnswer)
+                        return;
+                    championship = datagram[datagramHeader + 1];
+                    pollsLeft = 0;
+                });
+}
+
+void Session::AnswerQuery(const platform::UdpAddress& from)
+{
+    const uint8_t reply[] = {uint8_t(here->id >> 8), uint8_t(here->id), QueryReply, uint8_t(championship)};
+    wire.Send(from, reply);
+}

@@ -1,0 +1,75 @@
+#pragma once
+// The players of a session, and what the other machines must know of each before a race.
+
+#include "gamedata/BikeSetup.h"
+#include "gamedata/RiderAppearance.h"
+#include "net/Packets.h"
+
+#include <string>
+
+class PlayerProfile;
+
+/// Rider, bike and set-up for the next race.
+struct NetRiderChoice
+{
+    static constexpr int8_t ownRider = -1;
+
+    int8_t rider =
+        0; ///< number of a built-in one, or `ownRider`: then all up to the appearance belongs to that
+    int8_t livery = -1; ///< of the bike
+    std::array<int8_t, 5> upgrades{};
+    int8_t number = 0, country = 0, bikeModel = 0, championship = 0;
+    RiderAppearance appearance;
+    PackedBikeSetup setup = PackBikeSetup(BikeSetup());
+
+    void Write(OutputPacket& packet) const;
+    /// With every number put into its range.
+    void Read(InputPacket& message);
+};
+/// What the player has chosen for a class. The texts on a rider of the player's own stay here.
+NetRiderChoice BuildRiderChoice(PlayerProfile& profile, int championship);
+
+constexpr int mostPeerPlayers = 4;
+
+/// A player of this machine.
+struct LocalPlayer
+{
+    std::string name;
+    uint32_t key = 0; ///< the same in every session
+    float rating = -1;
+    NetRiderChoice choice{};
+};
+
+/// A player of any machine.
+struct NetPlayer
+{
+    std::string name;
+    int number =
+        -1; ///< in the name that is shown, for players who have none of their own; -1: it is left out
+    std::array<uint32_t, 2> key{};
+    uint16_t id = 0;        ///< of the peer, and the player's place in it in the low two bits
+    bool notRacing = false; ///< left out of most lists
+    bool flag = false;
+    float rating = -1; ///< -1: not known
+    int colour = 0;    ///< 0 to 19
+    uint32_t points = 0;
+    NetRiderChoice choice;
+    uint32_t choiceVersion = 0; ///< on the host: received; on a client: of this machine's own
+    uint32_t knownVersion = 0;  ///< of this machine's own, by the host
+    bool sendChoice = false;
+    bool announced = false;
+
+    std::string DisplayName() const;
+    /// Name, number, key and the like, as they stand in every description of a peer.
+    void WriteRecord(OutputPacket& packet) const;
+    void ReadRecord(InputPacket& message);
+};
+
+/// Only what can be a player's rating.
+float CheckRating(float rating);
+/// Of what a player says, by the number that the host has given.
+Colour GetChatColour(int colour);
+constexpr int chatColourCount = 20;
+
+/// Text out of a packet: its end is found, and signs that would act on whoever shows it become blanks.
+std::string CleanText(std::string_view text, size_t mostBytes);

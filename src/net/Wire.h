@@ -1,0 +1,59 @@
+#pragma once
+// What carries datagrams: the network, or memory in a test.
+
+#include "net/Packets.h"
+#include "platform/Udp.h"
+
+constexpr uint16_t gamePort = 41455; ///< where every machine is reached
+constexpr uint16_t findPort = 41456; ///< from which it looks for others
+
+/// Where a peer is reached.
+struct NetAddress : platform::UdpAddress
+{
+    uint32_t alternate = 0; ///< another address of that machine, in its own network
+};
+
+enum class Line
+{
+    Game,
+    Find
+};
+
+void WriteNetAddress(OutputPacket& packet, const NetAddress& address);
+NetAddress ReadNetAddress(InputPacket& message);
+
+class Wire
+{
+public:
+    virtual ~Wire() = default;
+
+    virtual bool Send(const platform::UdpAddress& to, std::span<const uint8_t> datagram) = 0;
+    /// From the line for finding, to every machine of the local network.
+    virtual void Broadcast(std::span<const uint8_t> datagram) = 0;
+    /// None when nothing waits.
+    virtual std::optional<size_t> Receive(Line line, std::span<uint8_t> buffer,
+                                          platform::UdpAddress& from) = 0;
+    /// Of this machine.
+    virtual std::vector<uint32_t> OwnAddresses() = 0;
+};
+
+/// Both sockets open with their first use, and again after a failure.
+class UdpWire : public Wire
+{
+public:
+    bool Send(const platform::UdpAddress& to, std::span<const uint8_t> datagram) override;
+    void Broadcast(std::span<const uint8_t> datagram) override;
+    std::optional<size_t> Receive(Line line, std::span<uint8_t> buffer, platform::UdpAddress& from) override;
+    std::vector<uint32_t> OwnAddresses() override;
+
+    bool IsOpen() const { return sockets[0].IsOpen(); }
+    void Close();
+
+private:
+    platform::UdpSocket* Open(Line line);
+
+    platform::UdpSocket sockets[2];
+};
+
+/// The address that other players would call this machine's: a public one if there is any.
+uint32_t PickPublicAddress(std::span<const uint32_t> own);

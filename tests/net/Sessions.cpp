@@ -1,0 +1,148 @@
+// Machines meet, learn of each other and part again.
+
+#include "net/Messages.h"
+#include "net/NetTexts.h"
+
+#include "Party.h"
+
+#include <gtest/gtest.h>
+
+static std::vector<std::string> NamesAt(const Session& session)
+{
+    std::vector<std::string> names;
+    for (const auto& [peer, player] : session.CollectRoster(Session::WithOwn))
+        names.push_back(player->name);
+    std::ranges::sort(names);
+    return names;
+}
+
+TEST(Sessions, AllWhoJoinKnowAllOthers)
+{
+    Party party(3);
+    party.machines[0]->options.laps = 5;
+    party.JoinAll();
+    party.Run(400);
+    for (int i = 0; i < 4; ++i)
+    {
+        EXPECT_TRUE(party[i].active) << i;
+        EXPECT_EQ(NamesAt(party[i]),
+                  (std::vector<std::string>{"Player 0", "Player 1", "Player 2", "Player 3"}))
+            << i;
+        EXPECT_EQ(party[i].options.laps, 5);
+        EXPECT_EQ(party[i].host->id, party[0].here->id);
+    }
+}
+
+TEST(Sessions, APoorLineDelaysButNeverParts)
+{
+    Party party(5);
+    party.network.faults = {.delay = 6, .jitter = 2, .lossPercent = 20, .repeatPercent = 10};
+    party.JoinAll();
+    party.Run(3600);
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(NamesAt(party[i]).size(), 6u) << i;
+}
+
+TEST(Sessions, WhoCantPlayLearnsWhy)
+{
+    Party party(6);
+    party.Join(1, 1, 2); // another class
+    for (int i = 2; i < 6; ++i)
+        party.Join(i, 4); // 16 of 15
+    party.Run(300);
+    EXPECT_FALSE(party[1].active);
+    const auto isFull = [&](int i) { return party[i].failure == textGameFull; };
+    EXPECT_EQ(isFull(2) + isFull(3) + isFull(4) + isFull(5), 1);
+    EXPECT_EQ(party[0].CountPlayers(), 13);
+
+    party[6].Join({IpOf(77), gamePort}, 0, party.machines[6]->Players()); // nobody is there
+    party.Run(500);
+    EXPECT_EQ(party[6].failure, TextId(textNoAnswer));
+}
+
+TEST(Sessions, LeavingEndsWhatItMust)
+{
+    Party party(3);
+    party.JoinAll();
+    party.Run(300);
+    party[1].Leave();
+    party.Run(100);
+    EXPECT_EQ(NamesAt(party[2]).size(), 3u);
+    EXPECT_EQ(party[0].departed.size(), 1u);
+
+    party[0].Disconnect(party[3].here->id);
+    party.Run(100);
+    EXPECT_EQ(party[3].failure, TextId(textDisconnected));
+
+    party[0].Leave();
+    party.Run(10);
+    EXPECT_FALSE(party[2].active);
+    EXPECT_EQ(party[2].failure, TextId(textHostHasLeft));
+}
+
+TEST(Sessions, WhoVanishesIsMissedAfterSomeSeconds)
+{
+    Party party(2);
+    party.JoinAll();
+    party.Run(300);
+    party.machines.erase(party.machines.begin() + 2);
+    party.network.faults.lossPercent = 0;
+    party.Run(900);
+    EXPECT_EQ(party[0].CountPlayers(), 2);
+    party.network.faults.lossPercent = 100;
+    party.Run(600);
+    EXPECT_EQ(party[1].failure, TextId(textConnectionLost));
+}
+
+TEST(Sessions, LinesReachEverybodyOnce)
+{
+    Party party(2);
+    party.network.faults = {.delay = 3, .jitter = 2, .lossPercent = 30, .repeatPercent = 20};
+    party.JoinAll();
+    party.Run(1200);
+    party[1].Say("Who rides a Corvanti?");
+    party[1].Say("100 % %1 %s");
+    party.Run(1200);
+    for (int i = 0; i < 3; ++i)
+    {
+        std::vector<std::string> said;
+        for (const SessionLine& line : party[i].lines)
+            if (!line.sender.empty())
+                said.push_back(line.text);
+        EXPECT_EQ(said, (std::vector<std::string>{"Who rides a Corvanti?", "100 % %1 %s"})) << i;
+    }
+}
+
+TEST(Sessions, HostsAreFoundAndAsked)
+{
+    Party party(1);
+    party.machines.push_back(std::make_unique<Machine>(party.network, 2));
+    party[2].Host(3, party.machines[2]->Players(2));
+    LanSearch search;
+    LanQuestion question;
+    Wire& wire = party.machines[1]->wire;
+    search.Begin();
+    for (int i = 0; i < 60; ++i)
+    {
+        party.Run(1);
+        search.Poll(wire);
+    }
+    ASSERT_EQ(search.found.size(), 2u);
+    const FoundSession& found = search.found[search.found[0].ip == IpOf(2) ? 0 : 1];
+    EXPECT_EQ(found.host, "Player 2");
+    EXPECT_EQ(found.players, 2);
+    EXPECT_EQ(found.freePlaces, 8);
+    EXPECT_EQ(found.championship, 3);
+
+    question.Begin({IpOf(2), gamePort});
+    while (question.IsRunning())
+    {
+        party.Run(1);
+        question.Poll(wire);
+    }
+    EXPECT_EQ(question.championship, 3);
+    question.Begin({IpOf(50), gamePort});
+    while (question.IsRunning())
+        question.Poll(wire);
+    EXPECT_EQ(question.championship, int(LanQuestion::noAnswer));
+}
