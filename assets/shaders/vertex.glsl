@@ -331,27 +331,6 @@ void Particles()
     place[3] = vec4(FromThreeSides(vec3(Turned(vec2(0.0, 0.8), vec2(turn.x, -turn.y)), 0.6)), 0.0);
 }
 
-// A drop somewhere in a cell around the viewer, drawn out by its way in a tick. Registers 29 to 31: how far drops and
-// viewer have moved in the cell, and its size; that way, and the light; the viewer.
-void Rain()
-{
-    vec3 inCell = fract(inPosition.xyz + c[29].xyz + 0.5) - 0.5;
-    vec3 place = c[31].xyz + inCell * c[29].w;
-    vec4 head = ToScreen(vec4(place, 1.0)), tail = ToScreen(vec4(place - c[30].xyz, 1.0));
-    bool isTail = gl_VertexID > 1;
-    position = isTail ? tail : head;
-    if (min(head.w, tail.w) < 0.4)
-        position = vec4(0.0, 0.0, -1.0, 1.0);
-
-    vec2 along = (head.xy / head.w - tail.xy / tail.w) / screen.zw;
-    float pixels = 0.003 / (position.w * screen.w), least = 0.0014 / screen.w; // half the width of a drop
-    vec2 across = vec2(-along.y, along.x) / max(length(along), 0.001) * max(pixels, least);
-    position.xy += across * screen.zw * position.w * (float(gl_VertexID & 1) * 2.0 - 1.0);
-    float near = smoothstep(0.4, 1.2, head.w) * smoothstep(1.0, 0.5, length(inCell) * 2.0);
-    colour[0] = vec4(vec3(0.8, 0.86, 0.92) * c[30].w, near * min(pixels / least, 1.0) * (isTail ? 0.0 : 0.42));
-    pointSize = 0.0;
-}
-
 // The ribbon of spray behind a wheel: it grows wider along inNormal and fades.
 void WaterTrail()
 {

@@ -140,7 +140,6 @@ inline constexpr VertexProgramRecord vertexPrograms[] = {
     {"m3x2", {21, 4, 0, false}, layouts::coloured4},
     {"water_reflect", {23, 4, 0, true}, layouts::water},
     {"sea_floor", {24, 2, 0, true}, layouts::coloured2},
-    {"rain", {25, 0, 0, false}, layouts::bare},
 };
 
 struct PixelProgramRecord

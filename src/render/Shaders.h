@@ -35,7 +35,6 @@ enum ShaderCode : int
     SHADER_BIKE_2 = 22, ///< its lamps, which shine by themselves
     SHADER_WATER = 23,
     SHADER_SEA_FLOOR = 24,
-    SHADER_RAIN = 25,
 };
 
 /// Read every program once. One that is missing or broken ends the program.

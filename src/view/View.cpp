@@ -4,6 +4,8 @@
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
+#include "render/SceneSettings.h"
+#include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "view/FrameSkipper.h"
 #include "view/LogoWipes.h"
@@ -122,6 +124,19 @@ static void CullForView(const Camera& own)
     CullTrackSectors(*track, own);
 }
 
+/// The picture that roads or water mirror, in a corner of the view, for whoever tunes it.
+static void ShowMirror(const Camera& camera)
+{
+    RenderTarget* const mirror = sharedTargets.reflection.get();
+    if (!(scene.reflection.debug || scene.water.showEnvMap) || !mirror || !mirror->surface)
+        return;
+    const auto [x, y, width, height] = camera.viewport;
+    const KeepCamera keep;
+    SetViewportRect(x + width * 0.02f, y + height * 0.5f, width * 0.25f, height * 0.48f);
+    DrawTargetPass(*mirror, STAGE_TEXTURE);
+    SetViewportRect(x, y, width, height);
+}
+
 void DrawView(Camera& own)
 {
     own.ApplyView();
@@ -156,6 +171,7 @@ void DrawView(Camera& own)
     MeasureSun(camera, GetTrackLightPosition(race->track));
     IssueSunQueries(camera, GetTrackLightPosition(race->track));
     CopyPictureForDrops(camera);
+    ShowMirror(camera);
 }
 
 void DrawLens(Camera& own)

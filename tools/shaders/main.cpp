@@ -66,11 +66,11 @@ static void WriteProgram(const fs::path& path, platform::Shader::Stage stage, co
 
 /// By shader code; codes 3, 5 and 7 are 2, 4 and 6 with a texture that lies on the ground.
 static constexpr const char* families[] = {
-    "",           "Flat",     "Gouraud",        "Grounded", "Wet",          "Wet",
-    "Sunny",      "Sunny",    "Glass",          "Lit",      "Specular",     "Bike",
-    "Animated",   "Shadow",   "AnimatedShadow", "Toon",     "AnimatedToon", "FaceMe",
-    "WaterTrail", "Droplets", "Particles",      "Gouraud",  "Bike",         "Water",
-    "SeaFloor",   "Rain"};
+    "",          "Flat",         "Gouraud",  "Grounded",   "Wet",
+    "Wet",       "Sunny",        "Sunny",    "Glass",      "Lit",
+    "Specular",  "Bike",         "Animated", "Shadow",     "AnimatedShadow",
+    "Toon",      "AnimatedToon", "FaceMe",   "WaterTrail", "Droplets",
+    "Particles", "Gouraud",      "Bike",     "Water",      "SeaFloor"};
 
 static std::string MakeVertexProgram(const VertexProgramRecord& record, const std::string& source)
 {
