@@ -26,7 +26,7 @@ struct RoadMirror : OncePerRace<RoadMirror>
 void LoadReflectionTextures()
 {
     DeleteInScope(RoadMirror::current);
-    const bool canDraw = (dx.pixelShader && textureSettings.layers >= 4) || currentMode.stencilBits > 0;
+    const bool canDraw = dx.pixelShader && textureSettings.layers >= 4; // the road needs them to look it up
     if (!scene.reflection.draw || raceSettings.weather != Weather::Rainy || viewCount > 2 || !canDraw)
         return;
     if (RoadMirror* const mirror = NewInScope<RoadMirror>())
