@@ -30,15 +30,18 @@ function(module name)
     set(${name}_closure ${closure} PARENT_SCOPE)
 endfunction()
 
-# program(NAME MAIN TOP): an executable of one entry file over the folder TOP and all below it.
+# program(NAME MAIN TOP): an executable of one entry file over the folder TOP and all below it. Beside a folder of the
+# same name its target is NAME_program.
 function(program name main top)
-    if(NOT EXISTS ${CMAKE_SOURCE_DIR}/${main})
-        return()
+    set(target ${name})
+    if(TARGET ${name})
+        set(target ${name}_program)
     endif()
-    add_executable(${name} ${main})
-    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
-    target_link_libraries(${name} PRIVATE ${${top}_closure})
-    set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/game)
+    add_executable(${target} ${main})
+    target_include_directories(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src)
+    target_link_libraries(${target} PRIVATE ${${top}_closure})
+    set_target_properties(${target} PROPERTIES
+        OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/game)
 endfunction()
 
 # Reads "// Links: FOLDER..." from the first line of a source: the folders of src/ that the program needs.

@@ -3,16 +3,20 @@
 #include <SDL.h>
 
 #include <utility>
+#include <vector>
 
-/// A pad that exists only in SDL, plugged in and out by the test.
+/// A pad that exists only in SDL, plugged in and out by the test. Of a wheel SDL does not know where its controls
+/// lie: it has axes and buttons by number.
 class VirtualPad
 {
 public:
-    VirtualPad()
+    explicit VirtualPad(SDL_JoystickType type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                        std::vector<double> restingAxes = {})
+        : restingAxes(std::move(restingAxes))
     {
         SDL_VirtualJoystickDesc description{};
         description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
-        description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+        description.type = Uint16(type);
         description.naxes = SDL_CONTROLLER_AXIS_MAX;
         description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
         description.userdata = this;
@@ -21,7 +25,10 @@ public:
             static_cast<VirtualPad*>(pad)->motors = {small, large};
             return 0;
         };
-        joystick = SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description));
+        description.Update = [](void* pad) { static_cast<VirtualPad*>(pad)->Rest(); };
+        const int index = SDL_JoystickAttachVirtualEx(&description);
+        instance = SDL_JoystickGetDeviceInstanceID(index);
+        joystick = SDL_JoystickOpen(index);
     }
     ~VirtualPad()
     {
@@ -30,12 +37,9 @@ public:
                 SDL_JoystickDetachVirtual(i);
         SDL_JoystickClose(joystick);
     }
-    void Press(SDL_GameControllerButton button, bool down = true)
-    {
-        SDL_JoystickSetVirtualButton(joystick, button, down);
-    }
+    void Press(int button, bool down = true) { SDL_JoystickSetVirtualButton(joystick, button, down); }
     /// -1 to 1; triggers rest at -1.
-    void Move(SDL_GameControllerAxis axis, double position)
+    void Move(int axis, double position)
     {
         SDL_JoystickSetVirtualAxis(joystick, axis, Sint16(position * 32767));
     }
@@ -43,5 +47,17 @@ public:
     std::pair<int, int> motors; ///< small and large, up to 65535
 
 private:
-    SDL_Joystick* joystick;
+    /// The first thing that SDL hears of the axes.
+    void Rest()
+    {
+        SDL_Joystick* const opened = SDL_JoystickFromInstanceID(instance);
+        for (size_t axis = 0; opened && axis < restingAxes.size(); ++axis)
+            SDL_JoystickSetVirtualAxis(opened, int(axis), Sint16(restingAxes[axis] * 32767));
+        if (opened)
+            restingAxes.clear();
+    }
+
+    std::vector<double> restingAxes;
+    SDL_JoystickID instance = -1;
+    SDL_Joystick* joystick = nullptr;
 };

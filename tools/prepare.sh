@@ -4,7 +4,8 @@ packages=(
     g++ cmake ninja-build ccache lld pkg-config
     libsdl2-dev libepoxy-dev liblua5.1-0-dev libogg-dev libvorbis-dev libtheora-dev libfreetype-dev libpng-dev
     libgl1-mesa-dri libegl1 libgl1
-    libmeshoptimizer-dev libgtest-dev libbenchmark-dev libsquish-dev
+    libfltk1.3-dev libfontconfig-dev
+    libmeshoptimizer-dev libgtest-dev libbenchmark-dev libsquish-dev xvfb libxtst-dev
 )
 
 install_packages()

@@ -4,16 +4,13 @@
 #include "app/MainLoop.h"
 #include "app/StartUp.h"
 #include "core/GameState.h"
+#include "core/Locks.h"
 #include "core/Log.h"
 #include "files/Channels.h"
 #include "platform/Files.h"
 #include "platform/Process.h"
 #include "platform/Window.h"
 #include "sound/Sound.h"
-
-/// What the launcher and the game hold while they run; each refuses to start beside the other.
-static constexpr const char* gameLockName = "cqutaz4eodg";
-static constexpr const char* launcherLockName = "ptogan5qkmqvn";
 
 int RunGame(int argumentCount, char** arguments)
 {

@@ -51,6 +51,45 @@ static constexpr DeviceAction padActions[] = {
     {Action::Pause, PadStart},
 };
 
+/// An axis by its number from 0: its whole way, or up or down from where it rests.
+static constexpr int Axis(int number)
+{
+    return JoystickAxis + 3 * number;
+}
+static constexpr int AxisUp(int number)
+{
+    return Axis(number) + 1;
+}
+static constexpr int AxisDown(int number)
+{
+    return Axis(number) + 2;
+}
+
+/// What most wheels, sticks and old pads have in common.
+static constexpr DeviceAction joystickActions[] = {
+    {Action::AccelerateAxis, AxisDown(1)}, // a stick pushed away, or the first pedal
+    {Action::BrakeAxis, AxisUp(1)},
+    {Action::AccelerateAndBrake, NoControl},
+    {Action::Steer, Axis(0)},
+    {Action::Lean, NoControl},
+    {Action::FrontBrakeAxis, AxisDown(2)},
+    {Action::BackBrakeAxis, NoControl},
+    {Action::Accelerate, JoystickButton + 0},
+    {Action::Brake, JoystickButton + 2},
+    {Action::SteerLeft, JoystickHat + 3},
+    {Action::SteerRight, JoystickHat + 1},
+    {Action::LeanForwards, JoystickHat + 0},
+    {Action::LeanBackwards, JoystickHat + 2},
+    {Action::ShiftUp, JoystickButton + 5},
+    {Action::ShiftDown, JoystickButton + 4},
+    {Action::FrontBrake, NoControl},
+    {Action::BackBrake, JoystickButton + 1},
+    {Action::ChangeView, JoystickButton + 3},
+    {Action::GlanceBack, JoystickButton + 6},
+    {Action::SkipSong, JoystickButton + 8},
+    {Action::Pause, JoystickButton + 9},
+};
+
 std::span<const DeviceAction> ActionsOf(DeviceKind kind)
 {
     switch (kind)
@@ -61,6 +100,8 @@ std::span<const DeviceAction> ActionsOf(DeviceKind kind)
         return mouseActions;
     case DeviceKind::Pad:
         return padActions;
+    case DeviceKind::Joystick:
+        return joystickActions;
     }
     return {};
 }
@@ -128,10 +169,24 @@ const char* ActionName(Action action)
     return actionNames[size_t(action)];
 }
 
+/// Numbers begin with 1, as printed on wheels: "Button 1", "Hat 1 left", "Axis 2", "Axis 2 up".
+static std::string JoystickControlName(int control)
+{
+    constexpr const char* hat[] = {"up", "right", "down", "left"};
+    constexpr const char* axis[] = {"", " up", " down"};
+    if (control >= JoystickAxis)
+        return FormatText("Axis %d%s", (control - JoystickAxis) / 3 + 1, axis[(control - JoystickAxis) % 3]);
+    if (control >= JoystickHat)
+        return FormatText("Hat %d %s", (control - JoystickHat) / 4 + 1, hat[(control - JoystickHat) % 4]);
+    return FormatText("Button %d", control + 1);
+}
+
 std::string ControlName(DeviceKind kind, int control)
 {
     if (control == NoControl)
         return nothing;
+    if (kind == DeviceKind::Joystick)
+        return JoystickControlName(control);
     if (kind != DeviceKind::Keyboard)
         return kind == DeviceKind::Mouse ? mouseControls[control] : padControls[control];
     for (const KeyInfo& key : AllKeys())
@@ -155,6 +210,12 @@ bool FindControl(DeviceKind kind, std::string_view name, int& control)
         for (const KeyInfo& key : AllKeys())
             if (SameName(name, key.name))
                 control = key.key;
+    }
+    else if (kind == DeviceKind::Joystick)
+    {
+        for (int i = 0; i < JoystickControlCount; ++i)
+            if (SameName(name, JoystickControlName(i).c_str()))
+                control = i;
     }
     else
     {
@@ -224,6 +285,7 @@ static std::string DeviceText(const DeviceId& id)
     case DeviceKind::Mouse:
         return "mouse";
     case DeviceKind::Pad:
+    case DeviceKind::Joystick:
         break;
     }
     return FormatText("pad %08x %08x %08x %08x", uint32_t(id[0]), uint32_t(id[1]), uint32_t(id[2]),

@@ -127,6 +127,12 @@ static constexpr MenuControl padMenu[] = {
     {PadA, ButtonSelect}, {PadB, ButtonBack}, {PadX, ButtonExtra},
 };
 
+static constexpr MenuControl joystickMenu[] = {
+    {JoystickHat + 3, left},           {JoystickHat + 1, right},           {JoystickHat + 0, up},
+    {JoystickHat + 2, down},           {JoystickButton + 0, ButtonSelect}, {JoystickButton + 1, ButtonBack},
+    {JoystickButton + 2, ButtonExtra},
+};
+
 static void AddMenuButtons(std::span<const MenuControl> menu, const DeviceState& state, RiderInput& input)
 {
     for (const MenuControl& m : menu)
@@ -211,6 +217,10 @@ RiderInput HardwareDevice::Poll()
         break;
     case DeviceKind::Pad:
         AddMenuButtons(padMenu, state, input);
+        AddStickDirections(state, input);
+        break;
+    case DeviceKind::Joystick:
+        AddMenuButtons(joystickMenu, state, input);
         AddStickDirections(state, input);
         break;
     }

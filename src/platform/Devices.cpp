@@ -12,12 +12,23 @@ namespace platform
 {
 namespace
 {
+constexpr int NotHeld = INT32_MIN;
+constexpr std::array<int, 16> NoneHeld()
+{
+    std::array<int, 16> axes;
+    axes.fill(NotHeld);
+    return axes;
+}
+
 struct Device
 {
     DeviceInfo info;
     SDL_GameController* pad = nullptr;
+    SDL_Joystick* joystick = nullptr; ///< of a pad as well
     DeviceState state{};
     std::bitset<ControlCount> pressed{}; ///< since the last reading, released again or not
+    std::array<int, 16> heldAxes =
+        NoneHeld(); ///< of a joystick: where each stood when its controls were released
 
     void Press(int control, bool down)
     {
@@ -29,7 +40,7 @@ struct Device
     }
 };
 
-/// The keyboard, the mouse, then the pads.
+/// The keyboard, the mouse, then the pads and joysticks.
 std::vector<Device> devices;
 
 Device* FindDevice(const DeviceId& id)
@@ -39,40 +50,67 @@ Device* FindDevice(const DeviceId& id)
     return found == devices.end() ? nullptr : &*found;
 }
 
-Device* FindPad(SDL_JoystickID instance)
+Device* FindDevice(SDL_JoystickID instance)
 {
-    SDL_GameController* pad = SDL_GameControllerFromInstanceID(instance);
-    const auto found = std::find_if(devices.begin(), devices.end(),
-                                    [&](const Device& device) { return pad && device.pad == pad; });
+    SDL_Joystick* joystick = SDL_JoystickFromInstanceID(instance);
+    const auto found =
+        std::find_if(devices.begin(), devices.end(),
+                     [&](const Device& device) { return joystick && device.joystick == joystick; });
     return found == devices.end() ? nullptr : &*found;
 }
 
-/// SDL's id names the model. Two of its bytes, which are 0 for USB devices, number equal pads; one that is
-/// plugged in again gets the lowest free number, which was its own.
-DeviceId MakePadId(SDL_GameController* pad)
+Device* FindPad(SDL_JoystickID instance)
 {
-    const SDL_JoystickGUID guid = SDL_JoystickGetGUID(SDL_GameControllerGetJoystick(pad));
+    Device* const device = FindDevice(instance);
+    return device && device->pad ? device : nullptr;
+}
+
+Device* FindJoystick(SDL_JoystickID instance)
+{
+    Device* const device = FindDevice(instance);
+    return device && !device->pad ? device : nullptr;
+}
+
+/// SDL's id names the model. Two of its bytes, which are 0 for USB devices, number equal ones; one that is
+/// plugged in again gets the lowest free number, which was its own. The highest bit, always 0, marks joysticks.
+DeviceId MakeId(SDL_Joystick* joystick, bool isPad)
+{
+    const SDL_JoystickGUID guid = SDL_JoystickGetGUID(joystick);
     DeviceId id;
     static_assert(sizeof id == sizeof guid);
     std::memcpy(id.data(), &guid, sizeof id);
+    if (!isPad)
+        id[3] |= INT32_MIN;
     while (FindDevice(id))
         id[1] += 1 << 16;
     return id;
 }
 
-void OpenPad(int index)
+void Open(int index)
 {
-    if (!SDL_IsGameController(index) || FindPad(SDL_JoystickGetDeviceInstanceID(index)))
+    if (FindDevice(SDL_JoystickGetDeviceInstanceID(index)))
         return;
-    if (SDL_GameController* pad = SDL_GameControllerOpen(index))
-        devices.push_back({{MakePadId(pad), SDL_GameControllerName(pad)}, pad});
+    SDL_GameController* const pad = SDL_IsGameController(index) ? SDL_GameControllerOpen(index) : nullptr;
+    SDL_Joystick* const joystick = pad ? SDL_GameControllerGetJoystick(pad) : SDL_JoystickOpen(index);
+    if (!joystick)
+        return;
+    const char* const name = pad ? SDL_GameControllerName(pad) : SDL_JoystickName(joystick);
+    devices.push_back({{MakeId(joystick, pad), name ? name : ""}, pad, joystick});
 }
 
-void ClosePad(SDL_JoystickID instance)
+void Close(const Device& device)
 {
-    if (Device* device = FindPad(instance))
+    if (device.pad)
+        SDL_GameControllerClose(device.pad);
+    else if (device.joystick)
+        SDL_JoystickClose(device.joystick);
+}
+
+void Remove(SDL_JoystickID instance)
+{
+    if (Device* device = FindDevice(instance))
     {
-        SDL_GameControllerClose(device->pad);
+        Close(*device);
         devices.erase(devices.begin() + (device - devices.data()));
     }
 }
@@ -105,6 +143,37 @@ void MoveAxis(Device& pad, int axis, int value)
         pad.state.position[control] = float(std::max(value, 0)) / 32767;
 }
 
+void MoveHat(Device& joystick, int hat, int value)
+{
+    constexpr int directions[] = {SDL_HAT_UP, SDL_HAT_RIGHT, SDL_HAT_DOWN, SDL_HAT_LEFT};
+    for (int i = 0; i < 4; ++i)
+        if (const int control = JoystickHat + 4 * hat + i; control < JoystickAxis)
+            joystick.Press(control, value & directions[i]);
+}
+
+/// Pedals rest at one end of their way and tell nothing until they are moved, so axes are asked, not awaited.
+void ReadAxes(Device& device, DeviceState& state)
+{
+    SDL_Joystick* const joystick = device.joystick;
+    for (int axis = 0; axis < std::min(SDL_JoystickNumAxes(joystick), int(device.heldAxes.size())); ++axis)
+    {
+        Sint16 start = 0;
+        if (!SDL_JoystickGetAxisInitialState(joystick, axis, &start) ||
+            SDL_JoystickGetAxis(joystick, axis) == device.heldAxes[axis])
+            continue;
+        device.heldAxes[axis] = NotHeld;
+        const float rest = start > 24000 ? 1.0f : start < -24000 ? -1.0f : 0.0f;
+        const int value = SDL_JoystickGetAxis(joystick, axis);
+        const float position = rest == 0 ? StickPosition(value) : std::max(float(value) / 32767, -1.0f);
+        float* const control = &state.position[JoystickAxis + 3 * axis];
+        control[0] = position;
+        control[1] = rest < 1 ? std::max(position - rest, 0.0f) / (1 - rest) : 0;
+        control[2] = rest > -1 ? std::max(rest - position, 0.0f) / (1 + rest) : 0;
+        if (rest == 0 && axis < 2)
+            (axis == 0 ? state.stickX : state.stickY) = float(value) / 32767;
+    }
+}
+
 void FollowEvent(const SDL_Event& event)
 {
     static constexpr int mouseControls[] = {-1, MouseLeft, MouseMiddle, MouseRight}; // by SDL's number
@@ -125,11 +194,21 @@ void FollowEvent(const SDL_Event& event)
         if (event.button.button < std::size(mouseControls))
             mouse.Press(mouseControls[event.button.button], event.type == SDL_MOUSEBUTTONDOWN);
         break;
-    case SDL_CONTROLLERDEVICEADDED:
-        OpenPad(event.cdevice.which);
+    case SDL_JOYDEVICEADDED: // of pads as well
+        Open(event.jdevice.which);
         break;
-    case SDL_CONTROLLERDEVICEREMOVED:
-        ClosePad(event.cdevice.which);
+    case SDL_JOYDEVICEREMOVED:
+        Remove(event.jdevice.which);
+        break;
+    case SDL_JOYBUTTONDOWN:
+    case SDL_JOYBUTTONUP:
+        if (Device* joystick = FindJoystick(event.jbutton.which);
+            joystick && event.jbutton.button < JoystickHat)
+            joystick->Press(event.jbutton.button, event.type == SDL_JOYBUTTONDOWN);
+        break;
+    case SDL_JOYHATMOTION:
+        if (Device* joystick = FindJoystick(event.jhat.which))
+            MoveHat(*joystick, event.jhat.hat, event.jhat.value);
         break;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:
@@ -153,7 +232,7 @@ void OpenDevices()
     // Without controllers the game is still played on the keyboard.
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0)
         for (int i = 0; i < SDL_NumJoysticks(); ++i)
-            OpenPad(i);
+            Open(i);
     DeviceEventSink = FollowEvent;
 }
 
@@ -163,8 +242,7 @@ void CloseDevices()
         return;
     DeviceEventSink = nullptr;
     for (const Device& device : devices)
-        if (device.pad)
-            SDL_GameControllerClose(device.pad);
+        Close(device);
     devices.clear();
     SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
 }
@@ -187,6 +265,8 @@ bool ReadDevice(const DeviceId& id, DeviceState& state)
         if (device->pressed[control])
             state.position[control] = 1;
     device->pressed.reset();
+    if (device->joystick && !device->pad)
+        ReadAxes(*device, state);
     if (id == MouseId)
         device->state.position[MouseX] = device->state.position[MouseY] = 0;
     return true;
@@ -198,6 +278,8 @@ void ReleaseControls()
     {
         device.state = {};
         device.pressed.reset();
+        for (int axis = 0; axis < int(device.heldAxes.size()); ++axis)
+            device.heldAxes[axis] = device.joystick ? SDL_JoystickGetAxis(device.joystick, axis) : NotHeld;
     }
 }
 
@@ -205,8 +287,8 @@ void Rumble(const DeviceId& id, float small, float large)
 {
     constexpr int milliseconds = 1000;
     const auto strength = [](float level) { return Uint16(std::clamp(level, 0.0f, 1.0f) * 65535); };
-    if (Device* device = FindDevice(id); device && device->pad)
-        SDL_GameControllerRumble(device->pad, strength(large), strength(small), milliseconds);
+    if (Device* device = FindDevice(id); device && device->joystick)
+        SDL_JoystickRumble(device->joystick, strength(large), strength(small), milliseconds);
 }
 
 void CaptureMouse(bool capture)

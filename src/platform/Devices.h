@@ -18,10 +18,14 @@ enum class DeviceKind : uint8_t
     Keyboard,
     Mouse,
     Pad,
+    Joystick, ///< a wheel, stick or old pad of which nobody has told where its controls lie: they have numbers
 };
 constexpr DeviceKind KindOf(const DeviceId& id)
 {
-    return id == KeyboardId ? DeviceKind::Keyboard : id == MouseId ? DeviceKind::Mouse : DeviceKind::Pad;
+    return id == KeyboardId ? DeviceKind::Keyboard
+           : id == MouseId  ? DeviceKind::Mouse
+           : id[3] < 0      ? DeviceKind::Joystick
+                            : DeviceKind::Pad;
 }
 
 // The controls of a device have numbers. Those of the keyboard are its keys (Keys.h).
@@ -62,13 +66,24 @@ enum PadControl : int
     PadControlCount
 };
 
+/// The numbers of a joystick's controls. Each direction of its hats counts as a button.
+/// An axis is three controls: its whole way, -1 to 1, and what it moves up or down from where it rests, 0 to 1.
+/// So a pedal is pressed from 0 to 1, wherever it rests.
+enum JoystickControl : int
+{
+    JoystickButton = 0,
+    JoystickHat = 64, ///< up, right, down and left of each
+    JoystickAxis = 80,
+    JoystickControlCount = JoystickAxis + 3 * 16
+};
+
 constexpr int ControlCount = 256; ///< of any device
 
 /// Where each control of a device stands; keys and buttons are 0 or 1.
 struct DeviceState
 {
     std::array<float, ControlCount> position{};
-    float stickX = 0, stickY = 0; ///< a pad's left stick as it is; PadLeftX and the like rest around the middle
+    float stickX = 0, stickY = 0; ///< the (left) stick as it is; PadLeftX and the like rest around the middle
 };
 
 struct DeviceInfo
@@ -80,7 +95,7 @@ struct DeviceInfo
 /// From here on the devices follow the event queue (PollEvent in Window.h).
 void OpenDevices();
 void CloseDevices();
-/// Keyboard, mouse, and the pads that are plugged in.
+/// Keyboard, mouse, and the pads and joysticks that are plugged in.
 std::vector<DeviceInfo> AttachedDevices();
 
 /// What has become of a device since the last reading: a button pressed and already released counts as

@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <pwd.h>
+#include <spawn.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -50,6 +51,22 @@ void ShowMessageBox(const char* title, const char* text)
 {
     if (!DisplayExists() || SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, nullptr) != 0)
         std::fprintf(stderr, "%s: %s\n", title, text);
+}
+
+bool StartProgram(const std::string& path, const std::vector<std::string>& words)
+{
+    std::vector<char*> arguments{const_cast<char*>(path.c_str())};
+    for (const std::string& word : words)
+        arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+    // A session of its own: the terminal that started this program does not end the other.
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    pid_t process = 0;
+    const int error = posix_spawnp(&process, path.c_str(), nullptr, &attributes, arguments.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    return error == 0;
 }
 
 bool NamedLock::Take(const char* name)

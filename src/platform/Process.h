@@ -3,6 +3,7 @@
 // process may hold.
 
 #include <string>
+#include <vector>
 
 namespace platform
 {
@@ -13,6 +14,10 @@ std::string UserLanguage();
 /// Shows a message and waits until it is read; works without a window. A run without a display writes it to
 /// standard error instead and goes on.
 void ShowMessageBox(const char* title, const char* text);
+
+/// Starts a program, which goes on when this one ends. Words are given to it as they stand; no shell reads them.
+/// A name without a '/' is looked for where the system has its programs.
+bool StartProgram(const std::string& path, const std::vector<std::string>& words = {});
 
 /// A name that one process at a time can hold. The system frees it when its holder ends, however it ends.
 class NamedLock

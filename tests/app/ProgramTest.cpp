@@ -1,5 +1,6 @@
 // The real game, started off-screen out of the folder that a player would copy.
 
+#include "core/Locks.h"
 #include "platform/Process.h"
 
 #include <gtest/gtest.h>
@@ -103,7 +104,7 @@ TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
 TEST_F(ProgramTest, RefusesToStartBesideTheLauncher)
 {
     platform::NamedLock launcher;
-    ASSERT_TRUE(launcher.Take("ptogan5qkmqvn"));
+    ASSERT_TRUE(launcher.Take(launcherLockName));
     EXPECT_EQ(WaitFor(Start()), 1);
     EXPECT_EQ(Log(), "") << "the log of a game that runs is left alone";
 }

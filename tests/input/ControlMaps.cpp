@@ -23,8 +23,8 @@ static ControlMaps Read(const std::string& text)
 
 TEST(ControlMaps, EveryControlHasOneNameAndOneAction)
 {
-    constexpr DeviceId pad = {3, 5, -7, 9};
-    for (const DeviceId& id : {KeyboardId, MouseId, pad})
+    constexpr DeviceId pad = {3, 5, -7, 9}, wheel = {3, 5, -7, -9};
+    for (const DeviceId& id : {KeyboardId, MouseId, pad, wheel})
     {
         std::set<int> controls;
         std::set<std::string> names;
@@ -42,11 +42,14 @@ TEST(ControlMaps, EveryControlHasOneNameAndOneAction)
 TEST(ControlMaps, SurviveTheirFile)
 {
     constexpr DeviceId pad = {3, 5, -7, 9};
-    ControlMap keys(DeviceKind::Keyboard), buttons(DeviceKind::Pad);
+    constexpr DeviceId wheel = {3, 5, -7, -9};
+    ControlMap keys(DeviceKind::Keyboard), buttons(DeviceKind::Pad), pedals(DeviceKind::Joystick);
     keys.Bind(Action::Accelerate, KeyS); // takes it from shifting up
     keys.Bind(Action::ChangeView, KeyEquals);
     buttons.Bind(Action::Pause, PadLeftTrigger);
+    pedals.Bind(Action::BackBrakeAxis, JoystickAxis + 3 * 4 + 1);
     ControlMaps maps;
+    maps.Set("PLAYER 1", wheel, pedals);
     maps.Set("PLAYER 1", KeyboardId, keys);
     maps.Set("PLAYER 2 DRAGSTER", pad, buttons);
 
@@ -57,6 +60,7 @@ TEST(ControlMaps, SurviveTheirFile)
     EXPECT_EQ(read.Get("PLAYER 1 DRAGSTER", KeyboardId), keys);
     EXPECT_EQ(read.Get("PLAYER 2 DRAGSTER", pad), buttons);
     EXPECT_EQ(read.Get("PLAYER 2", pad), ControlMap(DeviceKind::Pad));
+    EXPECT_EQ(read.Get("PLAYER 1", wheel), pedals);
 }
 
 TEST(ControlMaps, DamagedLinesLeaveTheUsualControls)

@@ -200,6 +200,34 @@ TEST_F(Players, RideWithAPad)
     EXPECT_EQ(player.steer, -127) << "two devices add up to no more than one";
 }
 
+TEST_F(Players, RideWithAWheelThatNobodyKnows)
+{
+    VirtualPad wheel(SDL_JOYSTICK_TYPE_WHEEL, {0, 1, 1}); // pedals rest at an end of their way
+    const DeviceId id = GivePad(0);
+    EXPECT_EQ(KindOf(id), DeviceKind::Joystick);
+    EXPECT_EQ(player.throttle, 0);
+    EXPECT_EQ(player.brake, 0);
+
+    wheel.Move(1, 0.5); // pedals have a way to go
+    Step();
+    wheel.Move(0, 1);
+    wheel.Move(1, 0);
+    wheel.Move(2, -1);
+    wheel.Press(5);
+    Step();
+    EXPECT_EQ(player.steer, 127);
+    EXPECT_NEAR(player.throttle, 127, 1) << "half pressed";
+    EXPECT_EQ(player.frontBrake, 255);
+    EXPECT_TRUE(player.buttons & ButtonShiftUp);
+
+    LoseFocus();
+    Step(2);
+    EXPECT_EQ(static_cast<RiderInput&>(player), RiderInput());
+    wheel.Move(0, -1);
+    Step();
+    EXPECT_EQ(player.steer, -127);
+}
+
 TEST_F(Players, PadsComeAndGo)
 {
     {

@@ -1,0 +1,7 @@
+#!/bin/sh
+# make.sh TOPNG DRAWN FONTS TO: makes what the launcher shows out of the drawn textures
+set -e
+mkdir -p "$4"
+"$1" "$2/picture.tex" "$4/picture.png"
+"$1" "$2/tarvex_icon.tex" "$4/icon.png"
+cp "$3/saira.woff2" "$3/LICENSE.txt" "$4"
