@@ -65,7 +65,7 @@ static const DropletSettings* SettingsOf(const Camera& camera)
 /// Drops bend the picture where there is a copy of it to look into.
 static bool CanBend()
 {
-    return dx.pixelShader && sharedTargets.canvas && sharedTargets.canvas->surface;
+    return dx.pixelShader && GetCustomRenderTarget() && sharedTargets.canvas && sharedTargets.canvas->surface;
 }
 
 void LoadDroplets()
