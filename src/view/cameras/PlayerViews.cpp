@@ -153,6 +153,9 @@ void ChooseViews()
         areRestored = true;
         RestoreCameraModes();
     }
+    for (const auto& bike : race->bikes)
+        if (bike->pose.crashStarted && !cameras.empty())
+            cameras[0].director.nextBike = bike->index; // where something happens
     for (Camera& camera : cameras)
     {
         if (!camera.target || !camera.target->IsHere() || GetGameStateFlags() & ShowingReplay)
