@@ -1,9 +1,11 @@
 #include "app/FrameTick.h"
 
+#include "app/Presence.h"
 #include "core/GameState.h"
 #include "core/Random.h"
 #include "core/TweakVariables.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
 #include "view/FrameSkipper.h"
@@ -31,6 +33,7 @@ static bool RunStep()
     ++StepCounter;
     LastUpdatedDraw = CurrentDraw;
     CurrentUpdate();
+    UpdateNetwork(WhereWeAre());
     UpdateSound(WhatIsHeard());
 
     if (runStep != 0)

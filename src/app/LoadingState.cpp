@@ -1,6 +1,7 @@
 #include "app/LoadingState.h"
 
 #include "app/FrameTick.h"
+#include "app/Presence.h"
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
@@ -9,6 +10,7 @@
 #include "files/Channels.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSetup.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "platform/Window.h"
 #include "render/Device.h"
@@ -35,6 +37,8 @@ static void RedrawDuringLoad()
         return;
     lastFrame = frame;
     platform::SignalLife();
+    if (frame % 6 == 0) // others wait for us
+        UpdateNetwork(WhereWeAre());
     BeginRenderFrame(false);
 }
 

@@ -1,10 +1,12 @@
 #include "app/MainLoop.h"
 
 #include "app/FrameTick.h"
+#include "app/Presence.h"
 #include "core/GameState.h"
 #include "files/Channels.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "platform/Keys.h"
 #include "platform/Window.h"
@@ -72,6 +74,8 @@ void RunMainLoop()
         }
         else if (ActiveFlag)
             FrameTick();
+        else
+            UpdateNetwork(WhereWeAre());
         ReportErrorsOfOtherThreads();
     }
 }

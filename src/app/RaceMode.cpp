@@ -4,11 +4,13 @@
 #include "core/Cheats.h"
 #include "core/Heap.h"
 #include "core/Random.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/Splash.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "hud/Hud.h"
+#include "net/NetGame.h"
 #include "platform/Graphics.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
@@ -46,6 +48,7 @@ static void SetUpRace()
     CountViews();
     ApplyTrackWeatherTweaks(tracks[raceSetup.track]);
     NewInScope<Race>(tracks[raceSetup.track]);
+    JoinRaceToSession();
     InitScreens();
     LoadView();
     LoadRaceSounds();
@@ -104,6 +107,7 @@ static void UpdateRace()
     if (raceSettings.mode == GameMode::Demo)
         UpdateTimedCaption();
     UpdateRacePages();
+    UpdateSessionPages();
     UpdateScreens();
 }
 

@@ -4,10 +4,12 @@
 #include "frontend/Backdrop.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/SignOn.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
+#include "net/NetGame.h"
 #include "platform/Graphics.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
@@ -41,6 +43,8 @@ static void ShowFirstPage()
     StartMenuMusic();
     if (ActivePlayers().empty())
         return ShowFirstSignOn();
+    if (session)
+        return ReturnToLobby();
     ShowMainMenu(frontendGameType == FrontendGameType::Extras ? MainMenuRow::Extras
                                                               : MainMenuRow::SinglePlayer);
     frontendGameType = FrontendGameType::None;
@@ -59,6 +63,7 @@ static void LoadFrontend()
 static void UpdateFrontend()
 {
     UpdateBackdrop();
+    UpdateSessionPages();
     UpdateScreens();
 }
 

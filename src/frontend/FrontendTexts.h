@@ -90,3 +90,46 @@ constexpr TextId textCreditPublisher = 1945, textCreditStudio = 1946, textCredit
 
 constexpr TextId textMusicShow = 932, textMusicShowKeys = 933, textMusicShowQuestion = 1950;
 constexpr TextId textPadLost = 401; ///< %1 is its number
+
+// Several players
+
+constexpr TextId textJoinByAddress = 174, textFindGame = 175, textHostGrandPrix = 775, textHostExtreme = 1095;
+constexpr TextId textAddressTitle = 2034, textNobodyAnswers = 870;
+constexpr TextId textLocalGames = 874, textHostGame = 233, textNoGameFound = 882, textSearchAgain = 876,
+                 textSearchHint = 873;
+constexpr TextId textSearching = 2033, textJoining = 2032;
+constexpr TextId textGameNow = 871, textGameIsRacing = 732, textGameWaits = 733, textGamePlayers = 872;
+
+constexpr TextId textGameType = 526, textLoadPreset = 518, textSavePreset = 523, textStuntScores = 516;
+constexpr TextId textNewPreset = 834, textPresetName = 832, textOverwritePreset = 1515;
+constexpr TextId textFirstPresetName = 831; ///< %1
+constexpr TextId textRaces = 655, textRaceLaps = 661, textComputerRiders = 654, textCollisions = 232,
+                 textScoring = 670, textWithout = 692;
+constexpr TextId textFirstTrackOrder = 2000; ///< 3 names
+constexpr TextId textNoWrongWayHits = 2003, textFullDistance = 2004;
+constexpr TextId textGrid = 2005, textByLastResult = 2006, textByQualifying = 2007, textByPoints = 2008,
+                 textByLastResultReversed = 2009, textByPointsReversed = 2010;
+constexpr TextId textFirstScoring = 2011;                       ///< 4 names
+constexpr TextId textTagRules = 2015, textFirstTagRule = 2016;  ///< 3 names
+constexpr TextId textQualifyingMinutes = 2019;
+constexpr TextId textFirstStuntScore = 2020; ///< 11 names, in the order of the page
+constexpr TextId textFirstWeather = 1740;    ///< 5 names
+
+constexpr TextId textStartRace = 669, textLeaveLobby = 667, textJoinRace = 711, textTalk = 2031;
+constexpr TextId textLeaveGameQuestion = 1512, textCloseGameQuestion = 1513;
+constexpr TextId textStartQuestion = 1097, textOthersRace = 676, textOthersChoose = 675, textOthersReturn = 677;
+constexpr TextId textYourAddress = 1096;
+constexpr TextId textMirrored = 663, textReversed = 668;
+constexpr TextId textQualifyingFor = 666; ///< %1 minutes
+constexpr TextId textLeaderAt = 230;      ///< lap %1, hundredths %2, of %3
+constexpr TextId textTimeLeft = 231;      ///< %1 minutes, %2 seconds
+constexpr TextId textRaceIsOn = 703;      ///< join it?
+constexpr TextId textRaceIsOnAt = 704;    ///< the same; %1 says how far it is
+constexpr TextId textJoinAnswer = 705, textStayAnswer = 710;
+constexpr TextId textGameHasEnded = 714;
+
+constexpr TextId textLobbyOptions = 684, textPlayers = 680, textNextTrack = 682, textLobbyRider = 681,
+                 textLobbyGameType = 678, textResetScores = 530, textResetScoresQuestion = 529;
+constexpr TextId textNobodyElse = 576, textDisconnect = 571, textMakeCommentator = 587, textBackOnBike = 588,
+                 textCommentates = 589, textPlayersTitle = 591;
+constexpr TextId textDisconnectQuestion = 560; ///< %1

@@ -2,6 +2,7 @@
 
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "frontend/SignOn.h"
 #include "frontend/SinglePlayer.h"
@@ -57,7 +58,7 @@ static void FollowMainMenu(int row)
             return ShowSinglePlayerMenu();
         return QuitToSignOn(SignInRule::OnePlayer, [] { ShowSinglePlayerMenu(Way::Sideways); });
     case MainMenuRow::Multiplayer:
-        return; // opens with the network
+        return ShowMultiplayerMenu();
     case MainMenuRow::Options:
         return ChooseWhoseOptions();
     case MainMenuRow::Extras:
@@ -70,7 +71,7 @@ static void FollowMainMenu(int row)
 void ShowMainMenu(MainMenuRow selection)
 {
     std::vector<MenuItem> items = {{LookupText(textSinglePlayer)},
-                                   {.text = LookupText(textMultiplayer), .disabled = true},
+                                   {LookupText(textMultiplayer)},
                                    {LookupText(textOptions)},
                                    {LookupText(textExtras)},
                                    {LookupText(textQuit)}};

@@ -29,6 +29,13 @@ SessionRace SessionOptions::CurrentRace() const
     return race;
 }
 
+void SessionOptions::SetCurrentRace(const SessionRace& race)
+{
+    const Weather picked = race.weather <= Weather::Rainy ? race.weather : Weather::Sunny;
+    races[raceNumber < mostRaces ? raceNumber : 0] =
+        uint16_t(((race.track * 3 + int(picked)) * 2 + race.mirrored) * 2 + race.reversed);
+}
+
 Weather PickWeather(const TrackData& track, Weather choice)
 {
     if (choice == Weather::Real)

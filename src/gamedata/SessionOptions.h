@@ -62,6 +62,7 @@ struct SessionOptions
 
     /// The race that is ridden next, on a track that can be ridden: another machine may have sent any other.
     SessionRace CurrentRace() const;
+    void SetCurrentRace(const SessionRace& race);
     /// Adds a race on a track, its weather chosen or drawn.
     void AddRaceEntry(int track, Weather weather, int mirror, int reverse);
     /// Makes the list of races, on the tracks of a type.

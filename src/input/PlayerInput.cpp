@@ -79,6 +79,19 @@ void PCJoystickInput::SetMappingMode(bool newDrag)
         device.map = controlMaps.Get(MapUserName(player, drag), device.id);
 }
 
+/// A pad that the settings give to nobody belongs to the next player who has nothing: friends plug theirs in and ride.
+static void GiveFreePads()
+{
+    for (const platform::DeviceInfo& device : platform::AttachedDevices())
+        if (platform::KindOf(device.id) == platform::DeviceKind::Pad && !IsTaken(device.id))
+            for (PCJoystickInput& player : PlayerInputs)
+                if (!player.HasDevices())
+                {
+                    player.AddDevice(device.id);
+                    break;
+                }
+}
+
 void OpenInput()
 {
     platform::OpenDevices();
@@ -101,7 +114,9 @@ void PollInput()
         if (input.forceFeedbackAge++ > 6)
             input.SetForceFeedback(0, 0);
     }
-    ++pollCount;
+    constexpr int second = 60;
+    if (pollCount++ % second == 0)
+        GiveFreePads();
 }
 
 int GetInputIdleFrames()

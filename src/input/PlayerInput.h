@@ -17,6 +17,7 @@ public:
     /// A device that another player has stays there.
     void AddDevice(const platform::DeviceId& id);
     bool HasDevice(const platform::DeviceId& id) const;
+    bool HasDevices() const { return !devices.empty(); }
     void Poll();
     void Release();
     /// Whether one of the player's devices is there.

@@ -213,7 +213,7 @@ void Session::AwardPoints()
     const bool byRank =
         lastScoring == uint8_t(Scoring::Championship) || lastScoring == uint8_t(Scoring::Qualify);
     std::ranges::stable_sort(
-        order, {}, [](const NetRider* rider) { return rider->result < 0 ? slowest : rider->result; });
+        order, {}, [](const NetRider* rider) { return rider->result < 0 ? INT32_MAX : rider->result; });
     for (size_t rank = 0; rank < order.size(); ++rank)
     {
         NetRider& rider = *order[rank];

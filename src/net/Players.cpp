@@ -149,7 +149,7 @@ std::string CleanText(std::string_view text, size_t mostBytes)
     while (const int32_t code = Utf8Next(next))
     {
         const bool isControl = code < ' ' || (code >= 0x7F && code < 0xA0);
-        const bool isIcon = code >= 0xE000 && code < 0xF900;
+        const bool isIcon = code >= 0x700 && code < 0x780; // of a key (ui/Sprites.h)
         char encoded[8];
         clean.append(encoded, size_t(Utf8Encode(isControl || isIcon ? ' ' : code, encoded)));
     }

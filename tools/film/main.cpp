@@ -10,6 +10,8 @@
 //     race, menu                waits until a race runs, or the menus
 //     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
 //     hold KEY, release KEY
+//     pads COUNT                plugs in so many controllers, numbered from 0
+//     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
 //     players COUNT             before the race: so many share the screen
 //     ride                      from now on computer riders have the players' controls
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
@@ -136,6 +138,28 @@ static void SendKey(std::string name, bool down)
     SDL_PushEvent(&event);
 }
 
+static std::vector<SDL_Joystick*> pads;
+
+static void AddPads(int count)
+{
+    for (; count > 0; --count)
+        pads.push_back(SDL_JoystickOpen(SDL_JoystickAttachVirtual(
+            SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0)));
+    OpenInput();
+}
+
+static void PressPad(size_t number, const std::string& name)
+{
+    const int button = SDL_GameControllerGetButtonFromString(name.c_str());
+    if (number >= pads.size() || button == SDL_CONTROLLER_BUTTON_INVALID)
+        throw std::runtime_error("there is no button \"" + name + "\" on pad " + std::to_string(number));
+    for (const bool down : {true, false})
+    {
+        SDL_JoystickSetVirtualButton(pads[number], button, down);
+        Step(3);
+    }
+}
+
 static void Type(const std::string& text)
 {
     for (const char letter : text)
@@ -176,6 +200,13 @@ static void Play(std::istream& script)
         }
         else if (word == "hold" || word == "release")
             SendKey(text(), word == "hold");
+        else if (word == "pads")
+            AddPads(number());
+        else if (word == "pad")
+        {
+            const size_t pad = size_t(number());
+            PressPad(pad, text());
+        }
         else if (word == "players")
             AddPlayers(number());
         else if (word == "every")
@@ -231,6 +262,7 @@ int main(int count, char** words)
 
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         setenv("SDL_AUDIODRIVER", "dummy", 0);
+        setenv("SDL_JOYSTICK_ALLOW_BACKGROUND_EVENTS", "1", 0); // no window has the focus
         ParseCommandLine(settings);
         InitGame(std::filesystem::absolute(words[1]).string());
         recorder.TakeOver();

@@ -160,8 +160,10 @@ void RaceBike::UpdateAway()
         awayTicks = acts ? 0 : awayTicks + 1;
         isAway = race.handsOff || (raceSettings.mode != GameMode::SplitScreen && awayTicks > t.idleTime);
     }
+    else if (entry.IsRemote())
+        isAway |= ++silentTicks > 300; // its own machine says so as well
     else
-        isAway = entry.IsRemote() && ++silentTicks > 300;
+        isAway = false;
 
     if (isAway)
         controls.Clear();

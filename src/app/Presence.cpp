@@ -1,0 +1,33 @@
+#include "app/Presence.h"
+
+#include "core/GameState.h"
+#include "frontend/Multiplayer.h"
+#include "net/Session.h"
+#include "race/Race.h"
+
+static PeerState InTheRace()
+{
+    if (race->start.step < StartStep::Lights)
+        return PeerState::BeforeStart;
+    if (race->start.step >= StartStep::PlayersFinished)
+        return PeerState::Finished;
+    return IsScreenShown(Screen::HandsOff) ? PeerState::PageInRace : PeerState::Rides;
+}
+
+static PeerState InTheMenus()
+{
+    constexpr int farewell = 8;
+    if (CurrentScreen(farewell))
+        return PeerState::EntersRace;
+    return IsLobbyOnTop() ? PeerState::Lobby : PeerState::Menus;
+}
+
+PeerState WhereWeAre()
+{
+    const uint32_t flags = GetGameStateFlags();
+    if (flags & InRace && race)
+        return InTheRace();
+    if (flags & InFrontend)
+        return InTheMenus();
+    return flags & LoadingRace ? PeerState::EntersRace : PeerState::Loading;
+}

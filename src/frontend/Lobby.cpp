@@ -1,0 +1,306 @@
+// Where the players of a session meet between races.
+
+#include "core/Format.h"
+#include "files/Channels.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/Multiplayer.h"
+#include "frontend/SessionOptionsPage.h"
+#include "frontend/MainMenu.h"
+#include "input/Input.h"
+#include "net/NetGame.h"
+#include "render/Texture.h"
+#include "ui/MenuScreen.h"
+#include "ui/TextPages.h"
+
+#include <algorithm>
+
+using namespace look;
+
+static FloatTweakVariable firstRow{"ui/lobbyscreen/menuy", 0.006f, 0, 1};
+static FloatTweakVariable rowPitch{"ui/lobbyscreen/menugap", 0.0265f, 0, 0.1f};
+static FloatTweakVariable firstRowLower{"ui/lobbyscreen/menuyadjust", 0.0075f, 0, 0.1f};
+static FloatTweakVariable rowsWider{"ui/lobbyscreen/menugapadjust", 0.0015f, 0, 0.1f};
+static IntTweakVariable mostMissing{"ui/lobbyscreen/menumaxadjust", 8, 0, 16};
+static FloatTweakVariable scoreSize{"ui/lobbyscreen/playerscorefontsize", 14, 10, 20};
+static FloatTweakVariable nameSize{"ui/lobbyscreen/playernamefontsize", 15, 10, 20};
+static FloatTweakVariable scoreX{"ui/lobbyscreen/playerscorex", 0.1f, 0, 1};
+static FloatTweakVariable statusX{"ui/lobbyscreen/playerstatusx", 0.5232f, 0, 1};
+static FloatTweakVariable iconSize{"ui/lobbyscreen/iconsize", 0.013f, 0, 0.1f};
+
+enum LobbyIcon
+{
+    InMenu,
+    InRace,
+    FinishedRace,
+    Ready,
+    Spectator,
+    Commentator,
+    LobbyIconCount
+};
+
+static int IconOf(const NetPeer& peer)
+{
+    if (peer.lobbyMark != 0)
+        return peer.lobbyMark == 3 ? Commentator : Spectator;
+    switch (peer.state)
+    {
+    case PeerState::Lobby:
+        return Ready;
+    case PeerState::Menus:
+    case PeerState::PageInRace:
+        return InMenu;
+    case PeerState::EntersRace:
+    case PeerState::BeforeStart:
+    case PeerState::Rides:
+        return InRace;
+    default:
+        return FinishedRace;
+    }
+}
+
+/// The last race's times where they make up the grid, otherwise points.
+static std::vector<Session::RosterEntry> ListPlayers()
+{
+    constexpr int32_t slowest = 151200;
+    std::vector<Session::RosterEntry> players =
+        session->CollectRoster(Session::WithOwn | Session::WithSpectators);
+    const SessionOptions& o = session->options;
+    const bool byTime = o.grid == SessionOptions::Qualified && !o.qualifyingLeg && !session->IsQualifying();
+    const auto order = [&](const Session::RosterEntry& entry) -> int64_t
+    {
+        if (!byTime)
+            return -int64_t(entry.player->points);
+        const auto rider = std::ranges::find(session->riders, entry.player->id, &NetRider::player);
+        return rider == session->riders.end() || rider->result <= 0 ? slowest : rider->result;
+    };
+    std::ranges::stable_sort(players, {}, order);
+    return players;
+}
+
+static std::string DescribeProgress()
+{
+    const Session::Progress& now = session->progress;
+    if (now.progress >= 0)
+        return FormatText("%(%d%02d%d)s", now.progress / 100, now.progress % 100, now.laps,
+                          LookupText(textLeaderAt));
+    if (now.seconds >= 0)
+        return FormatText("%(%d%02d)s", now.seconds / 60, now.seconds % 60, LookupText(textTimeLeft));
+    return {};
+}
+
+static std::string DescribeTrack(const SessionRace& race)
+{
+    std::string track = tracks[size_t(std::max(race.track, 0))].locationName.Text();
+    if (race.mirrored)
+        track += std::string(" ") + LookupText(textMirrored);
+    if (race.reversed)
+        track += std::string(" ") + LookupText(textReversed);
+    return track;
+}
+
+class NetworkLobbyScreen : public Page
+{
+public:
+    enum Result
+    {
+        Start,
+        Talk
+    };
+
+    NetworkLobbyScreen() : Page(LookupText(textMultiplayer))
+    {
+        skin = session->championship == 0 ? Skin::GrandPrix : Skin::Extreme;
+        static constexpr const char* names[LobbyIconCount] = {"in_menu", "in_race",   "finished_race",
+                                                              "ready",   "spectator", "commentator"};
+        for (size_t i = 0; i < icons.size(); ++i)
+        {
+            Loader file(std::string("frontend/lobbyicon_") + names[i] + ".tex");
+            icons[i] = std::make_unique<Texture>(file, false);
+        }
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        if (!session)
+            return Nothing;
+        if (buttons & ButtonSelect && (session->hosting || session->declined))
+            return Start;
+        if (buttons & ButtonCopy && IsShared())
+            return Talk;
+        return buttons & ButtonBack ? Back : buttons & ButtonExtra ? Extra : Nothing;
+    }
+
+protected:
+    void DrawContent(bool /*hasFocus*/) override
+    {
+        if (!session || !session->active)
+            return;
+        DrawPlayers();
+        DrawRace();
+        if (IsShared())
+            DrawConversation();
+    }
+
+    std::vector<Hint> Hints() const override
+    {
+        std::vector<Hint> hints = {{'B', LookupText(textLeaveLobby)}, {'Y', LookupText(textOptions)}};
+        if (session && IsShared())
+            hints.push_back({'C', LookupText(textTalk)});
+        if (session && (session->hosting || session->declined))
+            hints.push_back({'A', LookupText(session->hosting ? textStartRace : textJoinRace)});
+        return hints;
+    }
+
+private:
+    static bool IsShared() { return session->kind == Session::Kind::Lan; }
+
+    void DrawPlayers() const
+    {
+        const std::vector<Session::RosterEntry> players = ListPlayers();
+        const float missing = float(std::clamp(mostRiders - int(players.size()), 0, int(mostMissing)));
+        const float pitch = rowPitch + missing * rowsWider;
+        float y = topBarBottom + firstRow + missing * firstRowLower + pitch / 2;
+        for (const auto& [peer, player] : players)
+        {
+            const Colour colour = GetChatColour(player->colour);
+            const float right = margin + statusX;
+            DrawBar({{margin, y - 0.45f * pitch}, {right + 0.03f, y + 0.45f * pitch}}, Faded(night, 0.6f));
+            DrawRectangle({{margin, y - 0.45f * pitch}, {margin + 0.006f, y + 0.45f * pitch}}, colour);
+            Print(std::to_string(player->points), {margin + scoreX - 0.01f, y}, scoreSize, steel, Right);
+            const bool isHost = IsShared() && peer == session->host && !player->notRacing;
+            const float nameX = margin + scoreX + 0.01f;
+            Print(player->DisplayName(), {nameX, y}, nameSize, isHost ? paper : quiet, Left,
+                  right - 0.03f - nameX);
+            if (IsShared())
+                DrawSpriteFull(icons[size_t(IconOf(*peer))].get(),
+                               {{right - iconSize, y - iconSize}, {right + iconSize, y + iconSize}});
+            y += pitch;
+        }
+    }
+
+    /// What comes next, on the right.
+    static void DrawRace()
+    {
+        constexpr float left = 0.65f, pitch = 0.031f;
+        const SessionOptions& o = session->options;
+        const SessionRace race = o.CurrentRace();
+        std::vector<std::string> lines;
+        if (const std::string progress = DescribeProgress(); IsShared() && !progress.empty())
+            lines.push_back(progress);
+        lines.push_back(DescribeTrack(race));
+        if (session->championship == 0)
+            lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
+        if (session->IsQualifying())
+            lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
+        const std::vector<std::string> options = Describe({.scoring = o.scoring,
+                                                           .grid = o.grid,
+                                                           .laps = o.laps,
+                                                           .aiDifficulty = o.aiDifficulty,
+                                                           .collisions = o.collisions,
+                                                           .qualifyingMinutes = o.qualifyingMinutes});
+        lines.insert(lines.end(), options.begin(), options.end());
+        const float height = float(lines.size()) * pitch + 0.02f;
+        float y = ContentMiddle() - height / 2;
+        if (IsShared())
+            if (const uint32_t ip = session->here->address.alternate)
+                Print(FormatText("%s: %s", LookupText(textYourAddress), WriteAddress({ip, 0}, false)),
+                      {1 - margin, topBarBottom + 0.02f}, label, steel, Right);
+        DrawPanel({{left, y}, {1, y + height}}, 0.7f, true);
+        for (size_t i = 0; i < lines.size(); ++i)
+            Print(lines[i], {left + 0.02f, y += pitch}, i == 0 ? text : label, i == 0 ? paper : quiet, Left,
+                  1 - margin - left - 0.02f);
+    }
+
+    static void DrawConversation()
+    {
+        constexpr size_t shown = 5;
+        constexpr float pitch = 0.024f;
+        const std::deque<SessionLine>& lines = session->lines;
+        float y = contentBottom - 0.015f;
+        if (!chatLine.empty())
+            Print("> " + chatLine + "_", {margin, y}, label, paper, Left, 0.55f);
+        for (size_t i = 0; i < std::min(shown, lines.size()); ++i)
+        {
+            const SessionLine& line = lines[lines.size() - 1 - i];
+            const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";
+            Print(sender + line.text, {margin, y -= pitch}, label, line.colour, Left, 0.55f);
+        }
+    }
+
+    std::array<std::unique_ptr<Texture>, LobbyIconCount> icons;
+};
+
+// What follows
+
+static void LeaveLobby()
+{
+    ShowAlert(LookupText(session->hosting ? textCloseGameQuestion : textLeaveGameQuestion), {},
+              [](int answer)
+              {
+                  if (answer != 0)
+                      return;
+                  LeaveSession();
+                  PopMenuHistoryTo<FirstMenu>();
+                  GoBack();
+              },
+              {.mayGoBack = true});
+}
+
+/// The host should know who would miss the start.
+static TextId FindStartQuestion()
+{
+    const auto isAny = [](std::initializer_list<PeerState> states)
+    {
+        return std::ranges::any_of(session->peers,
+                                   [&](const auto& peer) {
+                                       return peer.get() != session->here &&
+                                              std::ranges::find(states, peer->state) != states.end();
+                                   });
+    };
+    using enum PeerState;
+    return isAny({EntersRace, BeforeStart, Rides}) ? textOthersRace
+           : isAny({Menus, PageInRace})            ? textOthersChoose
+           : isAny({Monitor, Finished, Loading})   ? textOthersReturn
+                                                   : textStartQuestion;
+}
+
+static void StartNextRace()
+{
+    if (!session->hosting)
+        return session->Answer(true);
+    if (session->kind == Session::Kind::SplitScreen)
+        return session->StartRace();
+    ShowAlert(LookupText(FindStartQuestion()), {},
+              [](int answer)
+              {
+                  if (answer == 0 && session)
+                      session->StartRace();
+              },
+              {.mayGoBack = true});
+}
+
+void ShowLobby(Way way)
+{
+    GoToScreen(
+        std::make_shared<NetworkLobbyScreen>(),
+        [](int result)
+        {
+            if (!session)
+                return;
+            if (result == NetworkLobbyScreen::Start)
+                StartNextRace();
+            else if (result == NetworkLobbyScreen::Talk)
+                ShowChatEntry([] { return session && session->active; },
+                              [](const std::string& line) { session->Say(line); });
+            else if (result == Screen::Back)
+                LeaveLobby();
+            else if (result == Screen::Extra)
+                ShowLobbyOptions();
+        },
+        -1, way);
+}
+
+bool IsLobbyOnTop()
+{
+    return dynamic_cast<const NetworkLobbyScreen*>(CurrentScreen(2)) && !CurrentScreen(4);
+}

@@ -1,0 +1,219 @@
+// What players change between two races of a session, and whom the host lets take part.
+
+#include "core/Format.h"
+#include "core/GameState.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/Multiplayer.h"
+#include "frontend/OptionPages.h"
+#include "frontend/RiderEditor.h"
+#include "frontend/RiderSelect.h"
+#include "frontend/SessionOptionsPage.h"
+#include "frontend/TrackSelect.h"
+#include "gamedata/Profiles.h"
+#include "net/NetGame.h"
+
+#include <algorithm>
+
+/// Changes the entry of the next race only.
+static void ChooseNextTrack()
+{
+    const SessionRace race = sessionOptions.CurrentRace();
+    ShowTrackSelect({.choice = {.track = race.track,
+                                .weather = race.weather,
+                                .variation = int(race.mirrored) | int(race.reversed) << 1},
+                     .championship = session->championship},
+                    [](const TrackChoice& choice)
+                    {
+                        sessionOptions.SetCurrentRace({.track = choice.track,
+                                                       .weather = choice.weather,
+                                                       .mirrored = (choice.variation & 1) != 0,
+                                                       .reversed = (choice.variation & 2) != 0});
+                    });
+}
+
+/// Other kinds of series need other races.
+static void ChooseGameType()
+{
+    const auto orderOf = [](const SessionOptions& o)
+    { return std::array{o.trackOrder, o.weather, o.mirror, o.reverse}; };
+    ShowSessionOptions(session->championship,
+                       [orderOf, before = orderOf(sessionOptions)]
+                       {
+                           GoBack();
+                           if (!session || orderOf(sessionOptions) == before)
+                               return;
+                           const int number = sessionOptions.raceNumber;
+                           sessionOptions.Prepare(session->championship == 0 ? GameType::GP
+                                                                             : GameType::Extreme);
+                           if (sessionOptions.raceCount > 0)
+                               sessionOptions.raceNumber = uint8_t(number % sessionOptions.raceCount);
+                       });
+}
+
+static void AskToResetScores()
+{
+    ShowAlert(LookupText(textResetScoresQuestion), {},
+              [](int answer)
+              {
+                  if (answer != 0 || !session)
+                      return;
+                  session->ResetScores();
+                  GoBack();
+              },
+              {.mayGoBack = true});
+}
+
+void ShowLobbyOptions()
+{
+    RunIfPadActive(
+        [](int pad)
+        {
+            PlayerProfile& player = GetPlayerProfile(pad);
+            const bool isOwnRider = player.ChoiceForClass(session->championship).rider == &player.rider;
+            struct Row
+            {
+                TextId text;
+                bool isThere;
+                std::function<void()> follow;
+            };
+            const int championship = session->championship;
+            const auto chooseRider = [&player, championship, pad]
+            {
+                GoToScreen(std::make_shared<RiderSelectScreen>(player, championship,
+                                                               uint32_t(NoGarage) | AllRidersUnlocked),
+                           [](int) { GoBack(); }, pad);
+            };
+            const auto editRider = [&player, pad]
+            {
+                const auto editor = std::make_shared<RiderEditor>(
+                    player, player.ChoiceForClass(session->championship).livery, false);
+                GoToScreen(editor,
+                           [editor = editor.get()](int)
+                           {
+                               editor->Store();
+                               GoBack();
+                           },
+                           pad);
+            };
+            const bool hosts = session->hosting;
+            const std::vector<Row> all = {
+                {textPlayers, hosts && session->kind == Session::Kind::Lan, ShowSessionPlayers},
+                {textNextTrack, hosts, ChooseNextTrack},
+                {textLobbyRider, true, chooseRider},
+                {textBikeSetup, true, [] { ShowBikeSetup(); }},
+                {textSkillPoints, isOwnRider, {}}, // they are spent between the races of a career
+                {textEditRider, isOwnRider, editRider},
+                {textLobbyGameType, hosts, ChooseGameType},
+                {textResetScores, hosts, AskToResetScores},
+                {textPlayerOptions, true, [pad] { ShowPlayerOptions(pad); }}};
+            std::vector<MenuItem> items;
+            std::vector<std::function<void()>> actions;
+            for (const Row& row : all)
+                if (row.isThere)
+                {
+                    items.push_back({.text = LookupText(row.text), .disabled = !row.follow});
+                    actions.push_back(row.follow);
+                }
+            const auto page = std::make_shared<MenuScreen>(LookupText(textLobbyOptions), std::move(items));
+            if (ActivePlayers().size() > 1)
+                page->subtitle = player.record.name;
+            GoToScreen(page,
+                       [actions](int row)
+                       {
+                           if (row < 0 || !session)
+                               return GoBack();
+                           actions[size_t(row)]();
+                       },
+                       pad);
+        });
+}
+
+// The other players
+
+static bool MayComment(const NetPeer& peer)
+{
+    return peer.playerCount == 1 && !peer.players[0].flag;
+}
+
+static void ShowPlayerActions(uint16_t id)
+{
+    const NetPlayer* const player = session->FindPlayer(id);
+    const NetPeer* const peer = session->PeerOfPlayer(id);
+    if (!player)
+        return;
+    const bool isSelected = session->selectedPeer == peer->id;
+    const bool inMenus = GetGameStateFlags() & InFrontend;
+    const std::string name = player->DisplayName();
+    std::vector<MenuItem> items = {{LookupText(textDisconnect)}};
+    if (inMenus && (isSelected || MayComment(*peer)))
+        items.push_back({LookupText(isSelected ? textBackOnBike : textMakeCommentator)});
+    GoToScreen(std::make_shared<MenuScreen>(name, std::move(items)),
+               [name, isSelected, peer = peer->id](int row)
+               {
+                   if (row == 1 && session)
+                       session->Select(isSelected ? 0 : peer);
+                   if (row != 0)
+                       return GoBack();
+                   ShowAlert(FormatText("%(%s)s", name, LookupText(textDisconnectQuestion)), {},
+                             [peer](int answer)
+                             {
+                                 if (answer != 0 || !session)
+                                     return;
+                                 session->Disconnect(peer);
+                                 GoBack();
+                             },
+                             {.mayGoBack = true});
+               });
+}
+
+/// Follows who comes and goes.
+class FriendsScreen : public MenuScreen
+{
+public:
+    FriendsScreen() : MenuScreen(LookupText(textPlayersTitle), {}) { FillRows(); }
+
+    void Update() override
+    {
+        FillRows();
+        MenuScreen::Update();
+    }
+    int HandleInput(uint32_t buttons) override
+    {
+        const int row = MenuScreen::HandleInput(buttons);
+        return row >= 0 ? ids[size_t(row)] : row;
+    }
+
+protected:
+    void DrawContent(bool hasFocus) override
+    {
+        MenuScreen::DrawContent(hasFocus);
+        if (items.empty())
+            look::Print(LookupText(textNobodyElse), {x, look::ContentMiddle()}, look::text, look::quiet);
+    }
+
+private:
+    /// The selection stays on its player.
+    void FillRows()
+    {
+        const uint16_t selected = size_t(selection) < ids.size() ? ids[size_t(selection)] : 0;
+        items.clear();
+        ids.clear();
+        if (session && session->active)
+            for (const auto& [peer, player] : session->CollectRoster(0))
+            {
+                items.push_back({player->DisplayName()});
+                ids.push_back(player->id);
+            }
+        const auto place = std::ranges::find(ids, selected);
+        if (place != ids.end() && place - ids.begin() != selection)
+            Select(int(place - ids.begin()));
+    }
+
+    std::vector<uint16_t> ids;
+};
+
+void ShowSessionPlayers()
+{
+    GoToScreen(std::make_shared<FriendsScreen>(),
+               [](int id) { id > 0 && session ? ShowPlayerActions(uint16_t(id)) : GoBack(); });
+}

@@ -1,0 +1,222 @@
+#include "frontend/Multiplayer.h"
+
+#include "core/GameState.h"
+#include "frontend/BusyPage.h"
+#include "frontend/Frontend.h"
+#include "frontend/FrontendTexts.h"
+#include "frontend/MainMenu.h"
+#include "frontend/RiderSelect.h"
+#include "frontend/SignOn.h"
+#include "gamedata/Profiles.h"
+#include "input/PlayerInput.h"
+#include "net/NetGame.h"
+#include "ui/TextPages.h"
+
+#include <algorithm>
+
+// Joining
+
+void ChooseRiders(int championship, std::function<void()> chosen)
+{
+    // One after the other; who goes back gives the page to the player before.
+    const auto ask = [=](auto& again, size_t place) -> void
+    {
+        const std::vector<PlayerProfile*> players = ActivePlayers();
+        if (place >= players.size())
+            return chosen();
+        const auto page = std::make_shared<RiderSelectScreen>(*players[place], championship,
+                                                              uint32_t(NoGarage) | AllRidersUnlocked);
+        page->subtitle = players[place]->record.name;
+        GoToScreen(
+            page, [=](int result) { result < 0 ? GoBack() : again(again, place + 1); }, players[place]->pad);
+    };
+    ask(ask, 0);
+}
+
+void JoinGame(uint32_t ip, uint16_t port, int championship)
+{
+    ChooseRiders(championship,
+                 [=]
+                 {
+                     JoinSession({ip, port}, championship);
+                     ShowBusy(
+                         LookupText(textJoining),
+                         [] { return session && session->active && !session->here->IsThere(); },
+                         []
+                         {
+                             if (session && session->active)
+                                 ShowLobby();
+                         },
+                         LeaveSession);
+                 });
+}
+
+/// Asks the address what is ridden there.
+static void JoinAt(const NetworkAddress& address)
+{
+    const uint16_t port = address.port ? address.port : usualPort;
+    lanQuestion.Begin({address.address, port});
+    ShowBusy(
+        LookupText(textSearching), [] { return lanQuestion.IsRunning(); },
+        [=]
+        {
+            if (lanQuestion.championship == LanQuestion::noAnswer)
+                ShowAlert(LookupText(textNobodyAnswers));
+            else
+                JoinGame(address.address, port, lanQuestion.championship);
+        });
+}
+
+static void AskWhereToJoin()
+{
+    static NetworkAddress last;
+    AskForAddress(LookupText(textAddressTitle), last, true,
+                  [](const NetworkAddress& address)
+                  {
+                      last = address;
+                      if (address.address != 0 && address.address != 0xFFFFFFFF)
+                          JoinAt(address);
+                      else
+                          ShowAlert(LookupText(textNobodyAnswers));
+                  });
+}
+
+static void FindGames()
+{
+    lanSearch.Begin();
+    ShowBusy(LookupText(textSearching), [] { return lanSearch.IsRunning(); }, ShowSessionList);
+}
+
+// Opening
+
+static void ChooseClass(bool isShared, Way way = Way::Onwards)
+{
+    std::vector<MenuItem> items;
+    const int first = isShared ? 1 : 0; // over the network the Grand Prix has a row of its own
+    for (int championship = first; championship < championshipCount; ++championship)
+        items.push_back({ChampionshipName(championship)});
+    GoToScreen(
+        std::make_shared<MenuScreen>(LookupText(textClass), std::move(items)),
+        [=](int row) { row >= 0 ? ShowHostFlow(isShared, row + first) : GoBack(); }, -1, way);
+}
+
+static void ShareScreen()
+{
+    if (ActivePlayers().size() > 1)
+        return ChooseClass(false);
+    QuitToSignOn(SignInRule::SeveralPlayers, [] { ChooseClass(false, Way::Sideways); });
+}
+
+// The menu
+
+void ShowMultiplayerMenu(Way way)
+{
+    enum
+    {
+        ByAddress,
+        FindGame,
+        HostGrandPrix,
+        HostExtreme,
+        SplitScreen
+    };
+    const auto isConnected = [](const PCJoystickInput& input) { return input.IsConnected(); };
+    const bool mayShare = std::ranges::count_if(PlayerInputs, isConnected) > 1;
+    const auto menu =
+        std::make_shared<FirstMenu>(LookupText(textMultiplayer),
+                                    std::vector<MenuItem>{{LookupText(textJoinByAddress)},
+                                                          {LookupText(textFindGame)},
+                                                          {LookupText(textHostGrandPrix)},
+                                                          {LookupText(textHostExtreme)},
+                                                          {LookupText(textSplitScreen), false, !mayShare}});
+    menu->Select(mayShare ? SplitScreen : FindGame);
+    GoToScreen(
+        menu,
+        [](int row)
+        {
+            LeaveSession();
+            if (row == SplitScreen)
+                ShareScreen();
+            else if (row == FindGame)
+                FindGames();
+            else if (row == HostGrandPrix)
+                ShowHostFlow(true, 0);
+            else if (row == HostExtreme)
+                ChooseClass(true);
+            else if (row == ByAddress)
+                AskWhereToJoin();
+            else
+                GoBack();
+        },
+        -1, way);
+}
+
+// The session goes its own way
+
+static void EnterSessionRace()
+{
+    CloseLayer(4);
+    LeaveMenus(
+        []
+        {
+            if (!session)
+                return EnterLoadingState(frontendMode);
+            SetUpSessionRace();
+            EnterLoadingState(raceMode);
+        });
+}
+
+static void AskToJoinRace()
+{
+    enum
+    {
+        Join,
+        Stay
+    };
+    session->call = Session::Call::None;
+    ShowAlert(LookupText(textRaceIsOn), {LookupText(textJoinAnswer), LookupText(textStayAnswer)},
+              [](int button)
+              {
+                  if (session)
+                      session->Answer(button == Join);
+              },
+              {.mayGoBack = true});
+}
+
+static void EndSession()
+{
+    const std::string reason =
+        session->failure == NoText ? std::string() : std::string("\n") + LookupText(session->failure);
+    LeaveSession();
+    QueueAlert(LookupText(textGameHasEnded) + reason, {}, {});
+    if (GetGameStateFlags() & InRace)
+        return AddGameStateFlags(Leaving);
+    PopMenuHistoryTo<FirstMenu>();
+    GoBack();
+}
+
+void UpdateSessionPages()
+{
+    constexpr int farewell = 8; // the layer on which menus turn black
+    if (!session || CurrentScreen(farewell))
+        return;
+    if (!session->active)
+        return EndSession();
+    if (GetGameStateFlags() & InRace)
+    {
+        if (session->mustLeaveRace)
+            AddGameStateFlags(Leaving);
+        return;
+    }
+    if (session->call == Session::Call::Start)
+        EnterSessionRace();
+    else if (session->call == Session::Call::Ask && !CurrentScreen(4))
+        AskToJoinRace();
+}
+
+void ReturnToLobby()
+{
+    session->AdvanceSeries();
+    ShowMainMenu(MainMenuRow::Multiplayer);
+    ShowMultiplayerMenu();
+    ShowLobby();
+}

@@ -1,0 +1,31 @@
+#pragma once
+// Everything that several players do together outside a race: they find or open a game, meet in its lobby, and come back to
+// it behind each race.
+//
+//     menu -> [who plays] -> class -> preset or own options -> each player's rider -> lobby -> a race -> lobby
+//     menu -> local games, or an address -> each player's rider -> lobby
+
+#include "ui/Screen.h"
+
+void ShowMultiplayerMenu(Way way = Way::Onwards);
+
+// The steps on the way, each in a file of its own
+
+/// The last part of opening a game, for split screen and over the network.
+void ShowHostFlow(bool isShared, int championship);
+/// What the search has found.
+void ShowSessionList();
+/// Each player of this machine chooses a rider, then `chosen` follows.
+void ChooseRiders(int championship, std::function<void()> chosen);
+/// At an address, once the riders are chosen.
+void JoinGame(uint32_t ip, uint16_t port, int championship);
+
+void ShowLobby(Way way = Way::Onwards);
+bool IsLobbyOnTop();
+void ShowLobbyOptions();
+void ShowSessionPlayers();
+
+/// From the race back to the lobby.
+void ReturnToLobby();
+/// Once a step, in menus and races: a race begins, or the game has ended.
+void UpdateSessionPages();

@@ -1,0 +1,289 @@
+#include "frontend/SessionOptionsPage.h"
+
+#include "core/Format.h"
+#include "core/Strings.h"
+#include "frontend/FrontendTexts.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/Settings.h"
+#include "gamedata/TextIds.h"
+#include "ui/MenuScreen.h"
+#include "ui/TextPages.h"
+
+#include <algorithm>
+
+static std::vector<EnumChoice> ListTexts(TextId first, int count)
+{
+    std::vector<EnumChoice> texts;
+    for (int i = 0; i < count; ++i)
+        texts.emplace_back(LookupText(first + TextId(i)));
+    return texts;
+}
+
+std::vector<EnumChoice> ListTrackOrders()
+{
+    return ListTexts(textFirstTrackOrder, 3);
+}
+std::vector<EnumChoice> ListGrids()
+{
+    constexpr TextId random = textFirstWeather + 4;
+    std::vector<EnumChoice> grids;
+    for (const TextId text : {textByLastResult, textByQualifying, random, textByPoints,
+                              textByLastResultReversed, textByPointsReversed})
+        grids.emplace_back(LookupText(text));
+    return grids;
+}
+std::vector<EnumChoice> ListScorings()
+{
+    return ListTexts(textFirstScoring, 4);
+}
+std::vector<EnumChoice> ListCollisions()
+{
+    return {LookupText(textOn), LookupText(textOff), LookupText(textNoWrongWayHits)};
+}
+std::vector<EnumChoice> ListLaps()
+{
+    std::vector<EnumChoice> laps;
+    for (int choice = 0; choice < 8; ++choice)
+        laps.emplace_back(std::to_string(GetRaceLapCount(0, choice)));
+    laps.emplace_back(LookupText(textFullDistance));
+    return laps;
+}
+std::vector<EnumChoice> ListComputerRiders()
+{
+    std::vector<EnumChoice> riders = ListTexts(textFirstDifficulty, 4);
+    riders.insert(riders.begin(), LookupText(textOff));
+    return riders;
+}
+
+std::vector<std::string> Describe(const SessionFacts& facts)
+{
+    const auto line = [](TextId label, const std::vector<EnumChoice>& choices, int value)
+    {
+        return std::string(LookupText(label)) + ": " +
+               choices[size_t(std::clamp(value, 0, int(choices.size()) - 1))].text;
+    };
+    std::vector<std::string> lines = {line(textScoring, ListScorings(), facts.scoring)};
+    if (facts.scoring == uint8_t(Scoring::Qualify))
+        lines.push_back(FormatText("%(%d)s", int(facts.qualifyingMinutes), LookupText(textQualifyingFor)));
+    else
+        lines.insert(lines.end(), {line(textRaceLaps, ListLaps(), facts.laps),
+                                   line(textComputerRiders, ListComputerRiders(), facts.aiDifficulty),
+                                   line(textGrid, ListGrids(), facts.grid)});
+    lines.push_back(line(textCollisions, ListCollisions(), facts.collisions));
+    return lines;
+}
+
+// What each kind of stunt is worth
+
+class StuntScoresPage : public MenuScreen
+{
+public:
+    StuntScoresPage() : MenuScreen(LookupText(textStuntScores), {})
+    {
+        /// In the order of the rows; the value's place among the options' scores, and how far a press changes it.
+        static constexpr struct
+        {
+            int score, step;
+        } rows[] = {{9, 10}, {7, 25}, {8, 25}, {0, 5},  {1, 5},  {4, 1},
+                    {2, 1},  {3, 5},  {5, 50}, {6, 50}, {10, 10}};
+        for (size_t i = 0; i < std::size(rows); ++i)
+        {
+            const size_t score = size_t(rows[i].score);
+            values.push_back(std::make_unique<IntValue>(LookupText(textFirstStuntScore + TextId(i)),
+                                                        sessionOptions.stuntScores[score], 0,
+                                                        SessionOptions::mostStuntScores[score], rows[i].step));
+            items.push_back({.value = values.back().get()});
+        }
+    }
+
+private:
+    std::vector<std::unique_ptr<IntValue>> values;
+};
+
+// The options
+
+class SessionOptionsPage : public MenuScreen
+{
+public:
+    enum Row
+    {
+        Options,
+        LoadPreset,
+        StuntScores,
+        SavePreset
+    };
+
+    explicit SessionOptionsPage(bool hasWeather)
+        : MenuScreen(LookupText(textGameType), {}), hasWeather(hasWeather)
+    {
+        FillRows();
+    }
+
+    void Update() override
+    {
+        FillRows();
+        MenuScreen::Update();
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        const int row = MenuScreen::HandleInput(buttons);
+        return row >= 0 ? kinds[size_t(row)] : row;
+    }
+
+private:
+    void Add(MenuValue& value)
+    {
+        items.push_back({.value = &value});
+        kinds.push_back(Options);
+    }
+    void Add(TextId text, Row kind)
+    {
+        items.push_back({.text = LookupText(text)});
+        kinds.push_back(kind);
+    }
+
+    /// Some options ask for others.
+    void FillRows()
+    {
+        SessionOptions& o = sessionOptions;
+        const bool isTimed = o.scoring == uint8_t(Scoring::Qualify);
+        const bool hasLegs = !isTimed && o.grid == SessionOptions::Qualified;
+        o.mirror = o.reverse = 0;
+        if (hasLegs != hadLegs)
+            o.qualifyingLeg = hasLegs; // the next race begins with it
+        hadLegs = hasLegs;
+        items.clear();
+        kinds.clear();
+        Add(textLoadPreset, LoadPreset);
+        Add(order);
+        if (hasWeather && o.trackOrder != SessionOptions::SingleRace)
+            Add(weather);
+        Add(scoring);
+        if (o.scoring == uint8_t(Scoring::Tag))
+            Add(tagRules);
+        if (o.scoring == uint8_t(Scoring::Stunt))
+            Add(textStuntScores, StuntScores);
+        if (!isTimed)
+            Add(grid);
+        if (isTimed || hasLegs)
+            Add(minutes);
+        if (!isTimed)
+        {
+            Add(laps);
+            Add(computerRiders);
+        }
+        Add(collisions);
+        Add(textSavePreset, SavePreset);
+    }
+
+    static std::vector<EnumChoice> ListDifficulties()
+    {
+        std::vector<EnumChoice> choices = ListComputerRiders();
+        choices.back().enabled = AnyPlayerHasProfileFlag(); // it must be earned
+        return choices;
+    }
+
+    const bool hasWeather;
+    bool hadLegs = sessionOptions.grid == SessionOptions::Qualified &&
+                   sessionOptions.scoring != uint8_t(Scoring::Qualify);
+    std::vector<int> kinds; ///< of the rows
+    EnumValue order{LookupText(textRaces), sessionOptions.trackOrder, ListTrackOrders()};
+    EnumValue weather{LookupText(textWeather), sessionOptions.weather, ListTexts(textFirstWeather, 5)};
+    EnumValue scoring{LookupText(textScoring), sessionOptions.scoring, ListScorings()};
+    EnumValue tagRules{LookupText(textTagRules), sessionOptions.tagMode, ListTexts(textFirstTagRule, 3)};
+    EnumValue grid{LookupText(textGrid), sessionOptions.grid, ListGrids()};
+    IntValue minutes{LookupText(textQualifyingMinutes), sessionOptions.qualifyingMinutes, 2, 60};
+    EnumValue laps{LookupText(textRaceLaps), sessionOptions.laps, ListLaps()};
+    EnumValue computerRiders{LookupText(textComputerRiders), sessionOptions.aiDifficulty, ListDifficulties()};
+    EnumValue collisions{LookupText(textCollisions), sessionOptions.collisions, ListCollisions()};
+};
+
+// Presets
+
+static void ChoosePreset()
+{
+    std::vector<MenuItem> items;
+    for (const std::string& name : BuildSessionPresetList(false))
+        items.push_back({name});
+    const auto page = std::make_shared<MenuScreen>(LookupText(textLoadPreset), std::move(items));
+    page->Select(chosenSessionPreset);
+    GoToScreen(page,
+               [](int row)
+               {
+                   if (row >= 0)
+                   {
+                       chosenSessionPreset = row;
+                       sessionOptions = settings.presets[size_t(row)];
+                   }
+                   GoBack();
+               });
+}
+
+static void StorePreset(int number, const std::string& name)
+{
+    CopyText(sessionOptions.name, name);
+    sessionOptions.isPreset = 1;
+    settings.presets[size_t(number)] = sessionOptions;
+    chosenSessionPreset = number;
+    SaveSettingsIfChanged();
+}
+
+static void NamePreset(int number)
+{
+    const SessionOptions& preset = settings.presets[size_t(number)];
+    const std::string name =
+        preset.isPreset ? preset.name
+                        : FormatText("%(%d)s", number - builtInPresetCount + 1, LookupText(textFirstPresetName));
+    AskForText({.title = LookupText(textPresetName), .text = name, .maxLength = 32},
+               [number](const std::string& entered)
+               {
+                   StorePreset(number, entered);
+                   GoBack();
+               });
+}
+
+static void SavePreset()
+{
+    std::vector<MenuItem> items;
+    for (int i = builtInPresetCount; i < sessionPresetCount; ++i)
+        if (const SessionOptions& preset = settings.presets[size_t(i)]; preset.isPreset)
+            items.push_back({preset.name});
+        else
+        {
+            items.push_back({LookupText(textNewPreset)});
+            break;
+        }
+    GoToScreen(std::make_shared<MenuScreen>(LookupText(textSavePreset), std::move(items)),
+               [](int row)
+               {
+                   if (row < 0)
+                       return GoBack();
+                   const int number = row + builtInPresetCount;
+                   if (!settings.presets[size_t(number)].isPreset)
+                       return NamePreset(number);
+                   ShowAlert(LookupText(textOverwritePreset), {},
+                             [number](int answer)
+                             {
+                                 if (answer == 0)
+                                     NamePreset(number);
+                             },
+                             {.mayGoBack = true});
+               });
+}
+
+void ShowSessionOptions(int championship, std::function<void()> closed)
+{
+    GoToScreen(std::make_shared<SessionOptionsPage>(championship == 0),
+               [closed = std::move(closed)](int row)
+               {
+                   if (row == SessionOptionsPage::LoadPreset)
+                       ChoosePreset();
+                   else if (row == SessionOptionsPage::StuntScores)
+                       GoToScreen(std::make_shared<StuntScoresPage>());
+                   else if (row == SessionOptionsPage::SavePreset)
+                       SavePreset();
+                   else if (row == Screen::Back)
+                       closed();
+               });
+}

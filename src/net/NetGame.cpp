@@ -1,0 +1,82 @@
+#include "net/NetGame.h"
+
+#include "core/GameState.h"
+#include "core/Random.h"
+#include "gamedata/Profiles.h"
+#include "race/Race.h"
+
+#include <algorithm>
+
+Session* session = nullptr;
+static std::unique_ptr<Session> current;
+static UdpWire wire;
+LanSearch lanSearch;
+LanQuestion lanQuestion;
+
+/// The same for a name in every session, and hardly ever the same for two.
+static uint32_t KeyOf(std::string_view name)
+{
+    uint32_t key = 2166136261;
+    for (const char c : name)
+        key = (key ^ uint8_t(c)) * 16777619;
+    return key;
+}
+
+static std::vector<LocalPlayer> ListLocalPlayers(int championship)
+{
+    std::vector<LocalPlayer> players;
+    for (PlayerProfile* const profile : ActivePlayers())
+        players.push_back({.name = profile->record.name,
+                           .key = KeyOf(profile->record.name),
+                           .rating = profile->record.career.rating,
+                           .choice = BuildRiderChoice(*profile, championship)});
+    return players;
+}
+
+static void MakeSession(Session::Kind kind)
+{
+    LeaveSession();
+    current = std::make_unique<Session>(kind, sessionOptions, wire, uint32_t(NextRandom(globalRandomState)));
+    session = current.get();
+}
+
+void HostSession(Session::Kind kind, int championship)
+{
+    MakeSession(kind);
+    session->Host(championship, ListLocalPlayers(championship));
+}
+
+void JoinSession(const platform::UdpAddress& host, int championship)
+{
+    MakeSession(Session::Kind::Lan);
+    session->Join(host, championship, ListLocalPlayers(championship));
+}
+
+void LeaveSession()
+{
+    session = nullptr;
+    current.reset();
+}
+
+void UpdateNetwork(PeerState here)
+{
+    if (session)
+    {
+        if (!race)
+            session->LeaveRace();
+        if (!IsRacing(here)) // choices count until the race begins
+            session->localPlayers = ListLocalPlayers(session->championship);
+        session->Poll(here);
+        return;
+    }
+    const bool isSearching = lanSearch.IsRunning() || lanQuestion.IsRunning();
+    lanSearch.Poll(wire);
+    lanQuestion.Poll(wire);
+    if (!isSearching && wire.IsOpen())
+        RefuseAll(wire);
+}
+
+uint32_t OwnAddress()
+{
+    return PickPublicAddress(wire.OwnAddresses());
+}

@@ -1,0 +1,26 @@
+#pragma once
+// The session of this program: it exists while players of this machine play with others, from opening or joining a game to
+// leaving it, over many races. Between two races its pages are a lobby.
+
+#include "net/Lan.h"
+#include "net/Session.h"
+
+extern Session* session; ///< null: nobody else plays
+
+/// With everybody who has signed in, and the options in `sessionOptions`. A former session ends.
+void HostSession(Session::Kind kind, int championship);
+void JoinSession(const platform::UdpAddress& host, int championship);
+void LeaveSession();
+
+/// Once a step, in every mode; 10 times a second while the window rests or something loads.
+void UpdateNetwork(PeerState here);
+
+extern LanSearch lanSearch;
+extern LanQuestion lanQuestion;
+/// IPv4, to be shown; 0 without a network.
+uint32_t OwnAddress();
+
+/// Settings, track and grid of the session's race. Whoever calls it enters the race afterwards.
+void SetUpSessionRace();
+/// Once the race is there. The session lets go of it by itself.
+void JoinRaceToSession();
