@@ -79,10 +79,15 @@ static void Draw(float progress)
     UiAlpha = 1 - std::abs(progress);
 }
 
+void OpenBackgroundVideo()
+{
+    OpenVideo("video|background.vid", true);
+}
+
 void LoadBackdrop()
 {
     InitVideoPlayer();
-    OpenVideo("video|background.vid", true);
+    OpenBackgroundVideo();
     backdrop = NewInScope<Backdrop>();
     MenuBackdropHook = Draw;
     skin = Skin::Neutral;

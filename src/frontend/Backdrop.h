@@ -3,6 +3,8 @@
 
 /// With the mode.
 void LoadBackdrop();
+/// Again, after another one.
+void OpenBackgroundVideo();
 /// Once a step.
 void UpdateBackdrop();
 /// Before the pages of a picture; the first one that is drawn draws the backdrop.

@@ -133,3 +133,8 @@ constexpr TextId textLobbyOptions = 684, textPlayers = 680, textNextTrack = 682,
 constexpr TextId textNobodyElse = 576, textDisconnect = 571, textMakeCommentator = 587, textBackOnBike = 588,
                  textCommentates = 589, textPlayersTitle = 591;
 constexpr TextId textDisconnectQuestion = 560; ///< %1
+
+// Videos and picture effects
+
+constexpr TextId textVideos = 1951, textPictureEffects = 1952, textPictureEffect = 1630;
+constexpr TextId textWireframe = 1953, textMirroredTrack = 1954, textReverseTrack = 1955;

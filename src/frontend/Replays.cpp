@@ -8,7 +8,6 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/ReplayFiles.h"
 #include "input/Input.h"
-#include "platform/Clock.h"
 #include "race/Replay.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
@@ -59,15 +58,14 @@ public:
 
     int HandleInput(uint32_t /*buttons*/) override
     {
-        constexpr uint32_t shownFor = 1000; // milliseconds
+        constexpr int shownFor = 60; // steps
         if (!hasListed)
         {
             hasListed = true;
-            startTime = platform::Milliseconds();
             ListPage();
             listed();
         }
-        else if (platform::Milliseconds() - startTime > shownFor)
+        else if (++steps > shownFor)
             GoBack(layer);
         return Nothing;
     }
@@ -85,7 +83,7 @@ public:
 private:
     const std::function<void()> listed;
     bool hasListed = false;
-    uint32_t startTime = 0;
+    int steps = 0;
 };
 
 class ViewReplayScreen : public MenuScreen

@@ -9,6 +9,7 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Ghosts.h"
+#include "ui/UiTexts.h"
 
 using namespace look;
 
@@ -44,6 +45,19 @@ static void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page,
                    GoBack();
                });
 }
+
+/// There are none yet.
+class MinigameScreen : public MenuScreen
+{
+public:
+    using MenuScreen::MenuScreen;
+
+protected:
+    std::vector<Hint> Hints() const override
+    {
+        return {{'u', LookupText(textMove)}, {'B', LookupText(textBack)}};
+    }
+};
 
 static void ShowQuickRaceOptions(PlayerProfile& player)
 {
@@ -100,7 +114,8 @@ void ShowSinglePlayerMenu(Way way)
         QuickRace,
         Career,
         TimeTrial,
-        RidingSchool
+        RidingSchool,
+        Minigames
     };
     PlayerProfile& player = *ActivePlayers().front();
     const auto menu = std::make_shared<SinglePlayerMenu>(
@@ -110,6 +125,8 @@ void ShowSinglePlayerMenu(Way way)
                               {LookupText(textTimeTrial)},
                               {.text = LookupText(textRidingSchool), .disabled = true}});
     menu->subtitle = player.record.name;
+    if (unlockSettings.minigames)
+        menu->items.push_back({LookupText(textMinigames)});
     GoToScreen(
         menu,
         [&player](int row)
@@ -118,6 +135,11 @@ void ShowSinglePlayerMenu(Way way)
                 ShowQuickRaceOptions(player);
             else if (row == TimeTrial)
                 ShowTimeTrialOptions(player);
+            else if (row == RidingSchool)
+                ShowTutorials(player);
+            else if (row == Minigames)
+                GoToScreen(
+                    std::make_shared<MinigameScreen>(LookupText(textMinigames), std::vector<MenuItem>()));
             else if (row == Screen::Back)
                 GoBack();
         },

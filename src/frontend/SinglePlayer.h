@@ -3,4 +3,8 @@
 
 #include "ui/Screen.h"
 
+class PlayerProfile;
+
 void ShowSinglePlayerMenu(Way way = Way::Onwards);
+/// The riding school.
+void ShowTutorials(PlayerProfile& player);
