@@ -169,11 +169,11 @@ const char* ActionName(Action action)
     return actionNames[size_t(action)];
 }
 
-/// Numbers begin with 1, as printed on wheels: "Button 1", "Hat 1 left", "Axis 2", "Axis 2 up".
+/// Numbers begin with 1, as printed on wheels: "Button 1", "Hat 1 <", "Axis 2", "Axis 2 +".
 static std::string JoystickControlName(int control)
 {
-    constexpr const char* hat[] = {"up", "right", "down", "left"};
-    constexpr const char* axis[] = {"", " up", " down"};
+    constexpr const char* hat[] = {"^", ">", "v", "<"};
+    constexpr const char* axis[] = {"", " +", " -"};
     if (control >= JoystickAxis)
         return FormatText("Axis %d%s", (control - JoystickAxis) / 3 + 1, axis[(control - JoystickAxis) % 3]);
     if (control >= JoystickHat)

@@ -3,7 +3,6 @@
 #include "core/Format.h"
 #include "input/Keys.h"
 #include "launcher/Settings.h"
-#include "launcher/Texts.h"
 #include "platform/Keys.h"
 
 #include <algorithm>
@@ -90,29 +89,6 @@ bool HasDangerousKeys(const std::vector<AssignedDevice>& devices, const ControlM
                     return true;
     }
     return false;
-}
-
-// Names
-
-const char* ActionText(Action action)
-{
-    static constexpr Text texts[] = {
-        Text::Accelerate,      Text::Brake,      Text::AccelerateAndBrake,
-        Text::Steering,        Text::RiderLean,  Text::FrontBrake,
-        Text::RearBrake,       Text::ShiftUp,    Text::ShiftDown,
-        Text::FrontBrake,      Text::RearBrake,  Text::ChangeView,
-        Text::GlanceBackwards, Text::Accelerate, Text::Brake,
-        Text::SteerLeft,       Text::SteerRight, Text::LeanForwards,
-        Text::LeanBackwards,   Text::SkipSong,   Text::Pause,
-        Text::Steering,        Text::RiderLean,
-    };
-    static_assert(std::size(texts) == size_t(Action::Count));
-    return LauncherText(texts[size_t(action)]);
-}
-
-std::string ControlText(DeviceKind kind, int control)
-{
-    return control == NoControl ? "-" : ControlName(kind, control);
 }
 
 // Which control it was

@@ -84,8 +84,7 @@ int PressDialog::handle(int event)
     const DeviceKind kind = KindOf(device);
     if (event == FL_KEYBOARD && kind == DeviceKind::Keyboard)
     {
-        constexpr unsigned firstCode = 8; // of the display's numbers for keys
-        Take(KeyOfScanCode(fl_xevent->xkey.keycode - firstCode));
+        Take(KeyOfScanCode(fl_xevent->xkey.keycode - firstKeyCode));
         return 1;
     }
     if (event == FL_MOVE && kind == DeviceKind::Mouse)
@@ -138,6 +137,20 @@ static std::string NameOf(const DeviceInfo& info)
     return kind == DeviceKind::Keyboard ? LauncherText(Text::Keyboard)
            : kind == DeviceKind::Mouse  ? LauncherText(Text::Mouse)
                                         : info.name;
+}
+
+/// Keys are known by their place: what is a Z here may be a Y on the player's keyboard.
+static std::string NameOf(DeviceKind kind, int control)
+{
+    constexpr unsigned lastScanCode = 127;
+    const std::string name = ControlText(kind, control);
+    if (kind != DeviceKind::Keyboard || control == NoControl || name.size() != 1)
+        return name;
+    for (unsigned code = 1; code <= lastScanCode; ++code)
+        if (KeyOfScanCode(code) == control)
+            if (const std::string printed = PrintedOnKey(code); !printed.empty())
+                return printed;
+    return name;
 }
 
 ControllersDialog::ControllersDialog(std::vector<AssignedDevice>& devices, ControlMaps& maps)
@@ -214,7 +227,7 @@ void ControllersDialog::ShowActions()
         }
         rows[i]->show();
         rows[i]->text = ActionText(actions[i].action);
-        rows[i]->value = ControlText(KindOf(Selected().info.id), map[actions[i].action]);
+        rows[i]->value = NameOf(KindOf(Selected().info.id), map[actions[i].action]);
         hasPlayer ? rows[i]->activate() : rows[i]->deactivate();
     }
 }

@@ -106,7 +106,7 @@ static constexpr Table english = {
     "Controllers",
     "Keyboard",
     "Mouse",
-    "Press a control",
+    "Press a key or button, or move an axis",
     "Enter or a click changes a control, Delete removes it.",
     "Give this controller to a player first.",
     "The launcher needs a display, and there is none.",
@@ -209,7 +209,7 @@ static constexpr Table german = {
     "Eingabegeräte",
     "Tastatur",
     "Maus",
-    "Bitte drücken",
+    "Taste drücken oder Achse bewegen",
     "Enter oder ein Klick ändert eine Belegung, Entf löscht sie.",
     "Geben Sie das Gerät zuerst einem Spieler.",
     "Der Launcher braucht einen Bildschirm, und es gibt keinen.",
@@ -312,7 +312,7 @@ static constexpr Table spanish = {
     "Mandos",
     "Teclado",
     "Ratón",
-    "Pulsa un control",
+    "Pulsa un botón o mueve un eje",
     "Intro o un clic cambia un control, Supr lo quita.",
     "Primero asigna este mando a un jugador.",
     "El launcher necesita una pantalla y no hay ninguna.",
@@ -415,7 +415,7 @@ static constexpr Table french = {
     "Manettes",
     "Clavier",
     "Souris",
-    "Actionnez",
+    "Appuyez sur un bouton ou bougez un axe",
     "Entrée ou un clic change une commande, Suppr l'enlève.",
     "Attribuez d'abord cette manette à un joueur.",
     "Le launcher a besoin d'un écran, et il n'y en a pas.",
@@ -518,7 +518,7 @@ static constexpr Table italian = {
     "Periferiche",
     "Tastiera",
     "Mouse",
-    "Premi un comando",
+    "Premi un tasto o muovi un asse",
     "Invio o un clic cambia un comando, Canc lo toglie.",
     "Assegna prima la periferica a un giocatore.",
     "Il launcher ha bisogno di uno schermo, e non ce n'è.",
@@ -622,7 +622,7 @@ static constexpr Table japanese = {
     "コントローラー",
     "キーボード",
     "マウス",
-    "入力してください",
+    "ボタンを押すか、軸を動かしてください",
     "Enter かクリックで変更、Delete で削除。",
     "先にプレイヤーを選んでください。",
     "ランチャーには画面が必要です。",
@@ -644,23 +644,28 @@ static_assert(IsComplete());
 const char* const languageNames[LanguageCount] = {"Deutsch", "English", "Español", "Français", "Italiano"};
 const int languageNumbers[LanguageCount] = {7, 9, 10, 12, 16};
 
-static const Table* current = &english;
+static int column = 0;
 
 int SelectLanguage(const SettingsList& settings)
 {
     int number = settings.GetSettingInt("language", 0);
     if (number == 0) // the game takes the user's language then
         number = GetLanguage().id;
-    current = &english;
-    for (const auto& table : tables)
-        if (table.number == number)
-            current = &table.texts;
+    column = 0;
+    for (int i = 0; i < int(std::size(tables)); ++i)
+        if (tables[i].number == number)
+            column = i;
     return number;
 }
 
 const char* LauncherText(Text text)
 {
-    return (*current)[size_t(text)];
+    return tables[column].texts[size_t(text)];
+}
+
+int LanguageColumn()
+{
+    return column;
 }
 
 std::string PlayerName(int player)

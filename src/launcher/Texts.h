@@ -113,6 +113,8 @@ constexpr int LanguageCount = 5; ///< that a player can choose; more can be set 
 int SelectLanguage(const SettingsList& settings);
 /// In the selected language.
 const char* LauncherText(Text text);
+/// Of the selected language, in tables that have one for each: English, German, Spanish, French, Italian, Japanese.
+int LanguageColumn();
 
 /// The names in the list of languages, and the language's number behind each.
 extern const char* const languageNames[LanguageCount];

@@ -1,5 +1,6 @@
 #include "launcher/Widgets.h"
 
+#include "core/Strings.h"
 #include "launcher/GameSettings.h"
 
 #include <FL/Fl.H>
@@ -7,6 +8,7 @@
 #include <FL/Fl_PNG_Image.H>
 #include <FL/fl_draw.H>
 #include <FL/x.H>
+#include <X11/XKBlib.h>
 #include <fontconfig/fontconfig.h>
 
 #include <algorithm>
@@ -33,21 +35,21 @@ static void DrawFrame(int x, int y, int width, int height, Fl_Color colour)
     fl_rect(x, y, width, height);
 }
 
-static std::string FamilyFor(const char* language)
+/// A family of the system with Japanese letters, and Latin ones where there is such.
+static std::string JapaneseFamily()
 {
-    FcPattern* const wanted =
-        FcNameParse(reinterpret_cast<const FcChar8*>((std::string(":lang=") + language).c_str()));
+    FcPattern* const wanted = FcNameParse(reinterpret_cast<const FcChar8*>(":lang=ja:charset=41 30a2"));
     FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
     FcDefaultSubstitute(wanted);
     FcResult result;
     FcPattern* const found = FcFontMatch(nullptr, wanted, &result);
-    FcChar8* family = nullptr;
-    if (found)
-        FcPatternGetString(found, FC_FAMILY, 0, &family);
-    const std::string name = family ? reinterpret_cast<const char*>(family) : "sans";
-    if (found)
-        FcPatternDestroy(found);
     FcPatternDestroy(wanted);
+    if (!found)
+        return "sans";
+    FcChar8* family = nullptr;
+    FcPatternGetString(found, FC_FAMILY, 0, &family);
+    const std::string name = family ? reinterpret_cast<const char*>(family) : "sans";
+    FcPatternDestroy(found);
     return name;
 }
 
@@ -60,7 +62,7 @@ void ChooseLetters(int language)
     if (current == wanted)
         return;
     current = wanted;
-    const std::string family = wanted ? FamilyFor("ja") : "Saira Thin"; // it has all weights
+    const std::string family = wanted ? JapaneseFamily() : "Saira Thin"; // it has all weights
     plain = " " + family;
     bold = "B" + family;
     Fl::set_font(plainLetters, plain.c_str());
@@ -90,12 +92,23 @@ void OpenLook(const std::string& folder)
     Fl::set_color(colours::quiet, 210, 210, 210);
     Fl::set_color(colours::paper, 244, 241, 234);
     Fl::set_color(colours::red, 240, 48, 28);
+    Fl::set_color(colours::faint, 88, 97, 112);
     Fl::set_color(FL_SELECTION_COLOR, 240, 48, 28);
     Fl::set_boxtype(FL_UP_BOX, DrawFrame, 1, 1, 2, 2); // around open lists
 
     const Fl_PNG_Image icon((folder + "pcdata/launcher/icon.png").c_str());
     if (icon.w() > 0)
         Fl_Window::default_icon(&icon);
+}
+
+std::string PrintedOnKey(unsigned scanCode)
+{
+    const KeySym symbol = XkbKeycodeToKeysym(fl_display, KeyCode(scanCode + firstKeyCode), 0, 0);
+    if (symbol <= ' ' || symbol > 0xFF) // these are characters of Latin-1
+        return "";
+    std::string text(4, 0);
+    text.resize(size_t(Utf8Encode(ToUpperCodePoint(int32_t(symbol)), text.data())));
+    return text;
 }
 
 /// A bar with slanted ends, as the game's menus have them.
@@ -147,7 +160,7 @@ void PushButton::draw()
     const bool isChosen = active_r() && Fl::focus() == this;
     const bool isNear = active_r() && Fl::belowmouse() == this;
     DrawSlab(x(), y(), w(), h(), isChosen ? colours::red : isNear ? colours::edge : colours::dusk);
-    const Fl_Color colour = !active_r() ? colours::edge : isChosen ? colours::paper : colours::quiet;
+    const Fl_Color colour = !active_r() ? colours::faint : isChosen ? colours::paper : colours::quiet;
     if (value.empty())
         return Print(text, x(), y(), w(), h(), colour, FL_ALIGN_CENTER, boldLetters);
     const int gap = Scaled(16);
@@ -190,13 +203,13 @@ void TickBox::draw()
         fl_arc(x(), top, size, size, 0, 360);
     else
         fl_rect(x(), top, size, size);
-    fl_color(active_r() ? colours::red : colours::edge);
+    fl_color(active_r() ? colours::red : colours::faint);
     if (value() && isRound)
         fl_pie(x() + gap, top + gap, size - 2 * gap, size - 2 * gap, 0, 360);
     else if (value())
         fl_rectf(x() + gap, top + gap, size - 2 * gap, size - 2 * gap);
     const int textLeft = size + Scaled(10);
-    Print(text, x() + textLeft, y(), w() - textLeft, h(), active_r() ? colours::quiet : colours::edge,
+    Print(text, x() + textLeft, y(), w() - textLeft, h(), active_r() ? colours::quiet : colours::faint,
           FL_ALIGN_LEFT);
 }
 
@@ -258,7 +271,7 @@ void DropDown::draw()
     if (!text())
         return;
     fl_push_clip(x(), y(), middle - 2 * arrow - x(), h());
-    Print(text(), x() + gap, y(), w(), h(), active_r() ? colours::quiet : colours::edge, FL_ALIGN_LEFT);
+    Print(text(), x() + gap, y(), w(), h(), active_r() ? colours::quiet : colours::faint, FL_ALIGN_LEFT);
     fl_pop_clip();
 }
 

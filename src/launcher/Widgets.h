@@ -30,10 +30,15 @@ void OpenLook(const std::string& folder);
 /// The game's letters have no Japanese ones.
 void ChooseLetters(int language);
 
+/// The display counts keys from here.
+constexpr unsigned firstKeyCode = 8;
+/// What the player's keyboard has on the key with a scan code; empty when that is no character.
+std::string PrintedOnKey(unsigned scanCode);
+
 namespace colours
 {
 constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, steel = night + 3,
-                   quiet = night + 4, paper = night + 5, red = night + 6;
+                   quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
 }
 constexpr Fl_Font plainLetters = FL_FREE_FONT, boldLetters = FL_FREE_FONT + 1;
 

@@ -39,11 +39,13 @@ protected:
     ~Desk() override
     {
         Fl::remove_timeout(NextStep);
+        Fl::remove_timeout(GiveUp);
         steps.clear();
     }
 
     static void Do(std::deque<std::function<void()>> newSteps)
     {
+        Fl::remove_timeout(GiveUp);
         steps = std::move(newSteps);
         Fl::add_timeout(stepTime, NextStep);
     }
@@ -88,14 +90,16 @@ protected:
     }
     static void Press(KeySym key, int times = 1)
     {
-        // There is no desktop that would give it to the uppermost window.
-        XSetInputFocus(fl_display, fl_xid(Fl::first_window()), RevertToPointerRoot, CurrentTime);
-        const KeyCode code = XKeysymToKeycode(fl_display, key);
         for (; times > 0; --times)
-        {
-            XTestFakeKeyEvent(fl_display, code, True, 0);
-            XTestFakeKeyEvent(fl_display, code, False, 0);
-        }
+            Press(key, fl_xid(Fl::first_window()));
+    }
+    /// There is no desktop that would give the keyboard to the uppermost window.
+    static void Press(KeySym key, Window window)
+    {
+        XSetInputFocus(fl_display, window, RevertToPointerRoot, CurrentTime);
+        const KeyCode code = XKeysymToKeycode(fl_display, key);
+        XTestFakeKeyEvent(fl_display, code, True, 0);
+        XTestFakeKeyEvent(fl_display, code, False, 0);
         XSync(fl_display, False);
     }
 
@@ -118,7 +122,7 @@ protected:
 
 private:
     static constexpr int screenWidth = 1280, screenHeight = 1024;
-    static constexpr double stepTime = 0.03;
+    static constexpr double stepTime = 0.03, patience = 5; ///< seconds
 
     /// One for all tests; it ends with them.
     static void StartDisplay()
@@ -156,8 +160,14 @@ private:
             steps.pop_front();
             step();
         }
-        if (!steps.empty())
-            Fl::add_timeout(stepTime, NextStep);
+        Fl::add_timeout(steps.empty() ? patience : stepTime, steps.empty() ? GiveUp : NextStep);
+    }
+
+    static void GiveUp(void*)
+    {
+        ADD_FAILURE() << "a dialog is still open after the last step";
+        while (Fl_Window* const window = Fl::first_window())
+            window->hide();
     }
 
     static inline std::deque<std::function<void()>> steps;

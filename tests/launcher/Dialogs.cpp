@@ -1,53 +1,207 @@
 // Every dialog, worked with mouse and keys as a player would, and what the files hold afterwards.
 
-#include "launcher/Launcher.h"
-
 #include "Desk.h"
+#include "VirtualPad.h"
 #include "core/Locks.h"
-#include "launcher/Texts.h"
+#include "input/ControlMaps.h"
+#include "launcher/Launcher.h"
+#include "platform/Keys.h"
+
+using namespace platform;
 
 class Dialogs : public Desk
 {
 protected:
-    Dialogs() { setenv("XDG_RUNTIME_DIR", base.c_str(), 1); }
+    Dialogs()
+    {
+        setenv("XDG_RUNTIME_DIR", base.c_str(), 1);
+        SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER); // virtual pads live as long as this
+    }
+    ~Dialogs() override { SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER); }
 
-    /// Runs the launcher through the steps; they must end it.
+    /// Runs the launcher through the steps, which must end it.
     void Run(std::deque<std::function<void()>> steps)
     {
-        Launcher launcher;
         launcher.lock.Take(launcherLockName);
         OpenSettings(launcher, base.string() + "/");
         Do(std::move(steps));
         RunMainDialog(launcher);
+        launcher.settings.ReadSettingsFile();
     }
+    std::string Setting(const char* key) const { return launcher.settings.GetSetting(key, "nothing"); }
+
     static std::function<void()> Clicking(Text text)
     {
         return [text] { Click(LauncherText(text)); };
     }
+    static std::function<void()> Pressing(KeySym key, int times = 1)
+    {
+        return [=] { Press(key, times); };
+    }
+    /// Opens the list behind its name.
+    static std::function<void()> Opening(Text name)
+    {
+        return [name] { Click(Behind(LauncherText(name))); };
+    }
+    static std::function<void()> Sliding(Text name, double to, int stepsBehind = 1)
+    {
+        return [=] { Click(Behind(LauncherText(name), stepsBehind), to); };
+    }
+    static std::function<void()> Photographing(const std::string& name)
+    {
+        return [name] { Photograph("launcher-" + name); };
+    }
+
+    Launcher launcher;
 };
 
-TEST_F(Dialogs, LookWellInAllLanguages)
+TEST_F(Dialogs, WhatIsChosenStandsInTheFile)
 {
+    Write("tarvex.cfg",
+          "debug/own = 7\ndx/adapter = 0\nlanguage = 9\nvmode/width = 800\nvmode/height = 600\n");
+    Run({
+        [] { Click(Behind(LauncherText(Text::PageAddress))); }, // the languages
+        Pressing(XK_Up),
+        Pressing(XK_Return),
+        [] { EXPECT_STREQ(LauncherText(Text::PlayGame), "Spiel starten"); },
+        Clicking(Text::ConfigureGame),
+        Opening(Text::Resolution),
+        Pressing(XK_Up),
+        Pressing(XK_Return),
+        Sliding(Text::GraphicsDetail, 0.5),
+        Sliding(Text::Bikes, 0),
+        Clicking(Text::Modem),
+
+        Clicking(Text::AdvancedVideo),
+        Clicking(Text::Cancel), // it was only a warning
+        []
+        { EXPECT_TRUE(Find(LauncherText(Text::GameSettings)) || Find(LauncherText(Text::AdvancedDetail))); },
+        Clicking(Text::AdvancedVideo),
+        Clicking(Text::Ok),
+        Opening(Text::ColourDepth),
+        Pressing(XK_Down, 2),
+        Pressing(XK_Return),
+        Clicking(Text::RetraceSync),
+        Clicking(Text::Ok),
+
+        Clicking(Text::AdvancedDetail),
+        Clicking(Text::Ok),
+        Sliding(Text::SkidMarks, 0.99, 2),
+        Clicking(Text::Sun),
+        Clicking(Text::Ok),
+        Clicking(Text::AdvancedDetail),
+        Clicking(Text::WaterTrails),
+        Clicking(Text::Cancel),
+        Clicking(Text::Ok),
+        Pressing(XK_Escape), // as Quit
+    });
+    EXPECT_EQ(Setting("language"), "7");
+    EXPECT_EQ(Setting("vmode/width"), "640");
+    EXPECT_EQ(Setting("vmode/height"), "480");
+    EXPECT_NEAR(std::stoi(Setting("gfx_detail")), 50, 2);
+    EXPECT_EQ(Setting("game/max_bikes"), "8");
+    EXPECT_EQ(Setting("net/bandwidth"), "8");
+    EXPECT_EQ(Setting("vmode/color_bits"), "16");
+    EXPECT_EQ(Setting("vmode/alpha_bits"), "0");
+    EXPECT_EQ(Setting("dx/retracesync"), "true");
+    EXPECT_NEAR(std::stoi(Setting("skids/density")), 99, 1);
+    EXPECT_EQ(Setting("sun/on"), "false");
+    EXPECT_EQ(Setting("watertrail/on"), "false") << "Cancel";
+    EXPECT_EQ(Setting("debug/own"), "7") << "somebody's own";
+}
+
+TEST_F(Dialogs, CancelChangesNothing)
+{
+    const std::string text = "# my own\ndx/adapter = 0\nlanguage = 9\n";
+    Write("tarvex.cfg", text);
+    Run({Clicking(Text::ConfigureGame), Sliding(Text::GraphicsDetail, 0.1), Clicking(Text::ResetDefaults),
+         Pressing(XK_Escape), Clicking(Text::Quit)});
+    EXPECT_EQ(Read("tarvex.cfg"), text);
+}
+
+TEST_F(Dialogs, ControlsAreGivenByPressingThem)
+{
+    VirtualPad wheel(SDL_JOYSTICK_TYPE_WHEEL, {0, 1});
+    Write("tarvex.cfg", "dx/adapter = 0\nlanguage = 9\n");
+    DeviceId id{};
+    Run({
+        Clicking(Text::ConfigureControllers),
+        Clicking(Text::Pause), // of the keyboard
+        Pressing(XK_F4),
+        Clicking(Text::SkipSong),
+        Pressing(XK_y),
+        Clicking(Text::ShiftUp),
+        Clicking(Text::Cancel),
+        [&]
+        {
+            id = AttachedDevices().back().id;
+            EXPECT_EQ(KindOf(id), DeviceKind::Joystick);
+            Click(Behind(AttachedDevices().back().name)); // whose it is
+        },
+        Pressing(XK_Down, 2),
+        Pressing(XK_Return),
+        Clicking(Text::RearBrake),
+        [&] { wheel.Move(1, 0.5); },
+        [&] { wheel.Move(1, -1); },
+        [] { EXPECT_TRUE(Find(LauncherText(Text::RearBrake))) << "the wheel was not heard"; },
+        Clicking(Text::Ok),
+        [] { EXPECT_TRUE(Find(LauncherText(Text::DangerousKeys))); },
+        Clicking(Text::Ok),
+        Clicking(Text::Quit),
+    });
+    const ControlMaps maps = LoadControlMaps();
+    const ControlMap keys = maps.Get(MapUserName(0), KeyboardId), pedals = maps.Get(MapUserName(1), id);
+    EXPECT_EQ(keys[Action::Pause], KeyF4);
+    EXPECT_EQ(keys[Action::SkipSong], KeyY);
+    EXPECT_EQ(keys[Action::ShiftUp], KeyS);
+    EXPECT_EQ(pedals[Action::BackBrakeAxis], JoystickAxis + 3 + 2);
+    EXPECT_EQ(Setting("PCcontrol/0/count"), "1");
+    EXPECT_EQ(Setting("PCcontrol/1/count"), "1");
+    EXPECT_EQ(Setting("PCcontrol/1/controller0/portion3"), std::to_string(id[3]));
+}
+
+TEST_F(Dialogs, AGameThatCannotStartLeavesTheLauncherAsItWas)
+{
+    std::filesystem::create_directory(base / "tarvex.cfg.new"); // nothing can be written there
+    Run({Clicking(Text::PlayGame), [] { EXPECT_TRUE(Find(LauncherText(Text::NotSaved))); },
+         Clicking(Text::Ok), [] { EXPECT_TRUE(Find(LauncherText(Text::CannotStart))); }, Clicking(Text::Ok),
+         [this]
+         {
+             EXPECT_FALSE(NamedLock().Take(launcherLockName));
+             std::filesystem::remove(base / "tarvex.cfg.new");
+         },
+         Clicking(Text::Quit)});
+    EXPECT_EQ(Setting("dx/adapter"), "0") << "written in the end";
+}
+
+/// For people: SAVE_PICTURES keeps what each dialog looks like. Whoever leaves out a text stumbles here.
+TEST_F(Dialogs, AreCompleteInAllLanguages)
+{
+    VirtualPad pad;
     for (const char* const language : {"7", "9", "10", "12", "16", "17"})
     {
         Write("tarvex.cfg", std::string("dx/adapter = 0\nlanguage = ") + language);
-        const auto photograph = [language](const char* name)
-        { return [=] { Photograph(std::string("launcher-") + language + "-" + name); }; };
-        Run({photograph("main"), Clicking(Text::ConfigureGame), photograph("game"),
-             Clicking(Text::AdvancedVideo), photograph("warning"),
-             []
-             {
-                 if (Find(LauncherText(Text::Ok)) && !Find(LauncherText(Text::ResetDefaults)))
-                     Press(XK_Return);
-             },
-             photograph("video"), Clicking(Text::Cancel), Clicking(Text::AdvancedDetail),
-             []
-             {
-                 if (Find(LauncherText(Text::Ok)) && !Find(LauncherText(Text::ResetDefaults)))
-                     Press(XK_Return);
-             },
-             photograph("detail"), Clicking(Text::Cancel), Clicking(Text::Cancel),
-             Clicking(Text::ConfigureControllers), photograph("controllers"), Clicking(Text::Cancel),
-             [] { Press(XK_Escape); }});
+        const auto photograph = [&](const char* name) { return Photographing(language + std::string(name)); };
+        Run({photograph("-main"),
+             Clicking(Text::ConfigureGame),
+             photograph("-game"),
+             Clicking(Text::AdvancedVideo),
+             photograph("-video"),
+             Clicking(Text::Cancel),
+             Clicking(Text::AdvancedDetail),
+             photograph("-detail"),
+             Clicking(Text::Cancel),
+             Clicking(Text::Cancel),
+             Clicking(Text::ConfigureControllers),
+             photograph("-keyboard"),
+             [] { Click(Behind(AttachedDevices().back().name)); },
+             Pressing(XK_Down),
+             Pressing(XK_Return),
+             photograph("-pad"),
+             Clicking(Text::ShiftUp),
+             photograph("-press"),
+             Clicking(Text::Cancel),
+             Clicking(Text::Cancel),
+             Clicking(Text::Quit)});
     }
 }
