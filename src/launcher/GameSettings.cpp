@@ -234,8 +234,17 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
     ApplyCapabilityLimits();
 }
 
+/// The game's pages are laid out for 4:3, or for a picture a quarter wider. More than three screens' heights wide, it
+/// takes the mode for three screens side by side.
+static bool IsWide(const Resolution& resolution)
+{
+    const float aspect = float(resolution.first) / float(resolution.second);
+    return aspect > 1.49f && aspect <= 3;
+}
+
 void LauncherSettings::StoreToSettings(SettingsList& list) const
 {
+    list.SetSettingBool("vmode/widescreen", IsWide(ChosenResolution()));
     for (const auto& [key, field] : numbers)
         list.SetSettingInt(key, this->*field);
     for (const auto& [key, field] : switches)

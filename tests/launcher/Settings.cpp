@@ -188,6 +188,28 @@ TEST_F(MachineSettings, StoredValuesComeBack)
     EXPECT_EQ(settings.refreshRate.chosen, 75) << "it would come back on another screen";
 }
 
+TEST_F(MachineSettings, WideModesAreLaidOutWide)
+{
+    platform::GraphicsAdapter card = GoodCard();
+    card.modes.clear();
+    const struct
+    {
+        int width, height;
+        const char* wide;
+    } cases[] = {{1280, 1024, "false"}, {1024, 768, "false"}, {1280, 800, "true"},
+                 {1920, 1080, "true"},  {2560, 1080, "true"}, {3840, 1024, "false"}};
+    for (const auto& c : cases)
+        card.modes.push_back({c.width, c.height, 60});
+    adapters = EnumerateAdapters({card}, {1920, fast});
+    for (const auto& c : cases)
+    {
+        settings.width = c.width;
+        settings.height = c.height;
+        settings.ValidateVideoMode();
+        EXPECT_EQ(Stored("vmode/widescreen"), c.wide) << c.width;
+    }
+}
+
 TEST_F(MachineSettings, ChoicesSurviveAnAdapterThatCannotDoThem)
 {
     platform::GraphicsAdapter weak = GoodCard();
