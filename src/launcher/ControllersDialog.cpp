@@ -127,7 +127,7 @@ private:
 }
 
 constexpr size_t mostActions = 21; ///< of a pad
-constexpr int width = 1000, height = 600, devicesWidth = 300, deviceHeight = 74;
+constexpr int width = 1000, devicesWidth = 300, deviceHeight = 74;
 constexpr int actionsLeft = devicesWidth + 2 * Dialog::margin,
               actionsWidth = width - actionsLeft - Dialog::margin;
 
@@ -153,12 +153,18 @@ static std::string NameOf(DeviceKind kind, int control)
     return name;
 }
 
+static int HeightFor(size_t devices)
+{
+    constexpr int forActions = 600, bar = 84;
+    return std::max(forActions, Dialog::titleHeight + int(devices) * deviceHeight + bar);
+}
+
 ControllersDialog::ControllersDialog(std::vector<AssignedDevice>& devices, ControlMaps& maps)
-    : Dialog(width, height, LauncherText(Text::Controllers)), devices(devices), maps(maps)
+    : Dialog(width, HeightFor(devices.size()), LauncherText(Text::Controllers)), devices(devices), maps(maps)
 {
     AddDevices();
     AddActions();
-    reset = &AddButton({margin, height - margin - buttonHeight, 200, buttonHeight},
+    reset = &AddButton({margin, HeightFor(devices.size()) - margin - buttonHeight, 200, buttonHeight},
                        LauncherText(Text::ResetDefaults),
                        [this]
                        {
@@ -268,8 +274,11 @@ int ControllersDialog::handle(int event)
 
 void ConfigureControllers(SettingsList& settings)
 {
-    OpenDevices();
-    FollowDevices();
+    {
+        const WaitCursor wait;
+        OpenDevices();
+        FollowDevices();
+    }
     std::vector<AssignedDevice> devices = ReadAssignment(AttachedDevices(), settings);
     ControlMaps maps = LoadControlMaps();
     if (ControllersDialog(devices, maps).Run())

@@ -92,5 +92,9 @@ void DetailDialog::AddSwitches(int y)
 
 bool ChooseDetail(LauncherSettings& settings)
 {
-    return DetailDialog(settings).Run();
+    DetailDialog dialog(settings);
+    const bool accepted = dialog.Run();
+    if (accepted)
+        dialog.AskForWhatHolds();
+    return accepted;
 }

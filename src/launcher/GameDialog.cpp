@@ -31,6 +31,11 @@ bool GraphicsWork()
 
 static bool HasAdapters()
 {
+    {
+        const WaitCursor wait; // the first time takes a moment
+        if (GraphicsWork())
+            Adapters();
+    }
     if (!GraphicsWork())
         ShowMessage(Text::NoGraphics);
     else if (Adapters().empty())

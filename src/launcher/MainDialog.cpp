@@ -53,7 +53,6 @@ MainDialog::MainDialog(Launcher& launcher)
     OnRefresh([this] { SetCaptions(); });
     callback([](Fl_Widget* self, void*) { static_cast<MainDialog*>(self)->Quit(); });
     entered = [this] { Play(); };
-    buttons[0]->take_focus();
     if (!GraphicsWork())
         buttons[0]->deactivate();
 }

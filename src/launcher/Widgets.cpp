@@ -277,6 +277,20 @@ void DropDown::draw()
 
 // Dialogs
 
+WaitCursor::WaitCursor() : window(Fl::first_window())
+{
+    if (!window)
+        return;
+    window->cursor(FL_CURSOR_WAIT);
+    Fl::flush();
+}
+
+WaitCursor::~WaitCursor()
+{
+    if (window)
+        window->cursor(FL_CURSOR_DEFAULT);
+}
+
 Dialog::Dialog(int width, int height, const std::string& title)
     : Fl_Double_Window(Scaled(width), Scaled(height)), title(title), unitsWide(width), unitsHigh(height)
 {
@@ -288,8 +302,7 @@ Dialog::Dialog(int width, int height, const std::string& title)
 bool Dialog::Run()
 {
     end();
-    const Fl_Window* const upper = Fl::first_window();
-    const Fl_Window* const below = upper == this ? nullptr : upper;
+    const Fl_Window* const below = Fl::first_window();
     const int middleX = below ? below->x() + below->w() / 2 : Fl::w() / 2;
     const int middleY = below ? below->y() + below->h() / 2 : Fl::h() / 2;
     position(std::clamp(middleX - w() / 2, 0, std::max(Fl::w() - w(), 0)),
@@ -313,6 +326,12 @@ void Dialog::Refresh()
     for (const auto& show : shows)
         show();
     redraw();
+}
+
+void Dialog::AskForWhatHolds()
+{
+    for (Wish* const wish : wishes)
+        *wish = wish->value;
 }
 
 void Dialog::draw()
@@ -362,6 +381,7 @@ PushButton& Dialog::AddButton(const Place& place, const std::string& text, std::
 void Dialog::AddTickBox(const Place& place, Text text, Wish& wish, std::function<bool()> isPossible,
                         std::function<void()> changed)
 {
+    wishes.push_back(&wish);
     auto& box = *new TickBox(place, LauncherText(text));
     box.used = [this, &box, &wish, changed = std::move(changed)]
     {
@@ -383,6 +403,7 @@ void Dialog::AddTickBox(const Place& place, Text text, Wish& wish, std::function
 
 void Dialog::AddSlider(const Place& place, int least, int most, Wish& wish, std::function<void()> changed)
 {
+    wishes.push_back(&wish);
     auto& slider = *new Slider(place, least, most);
     slider.used = [this, &slider, &wish, changed = std::move(changed)]
     {
@@ -418,7 +439,6 @@ void Dialog::AddOkAndCancel(bool withCancel)
 {
     Place place{unitsWide - margin - buttonWidth, unitsHigh - margin - buttonHeight, buttonWidth,
                 buttonHeight};
-    // Made first, so that it has the keyboard when nothing else can have it.
     entered = [this] { Close(true); };
     if (withCancel)
     {

@@ -102,6 +102,8 @@ public:
     bool Run();
     void Close(bool accept);
     void Refresh();
+    /// Ticks and sliders stand for what the player wants from now on, also where it was not possible before.
+    void AskForWhatHolds();
 
     Fl_Widget& AddLabel(const Place& place, const std::string& text, Fl_Align align = FL_ALIGN_LEFT);
     PushButton& AddButton(const Place& place, const std::string& text, std::function<void()> pressed);
@@ -131,7 +133,19 @@ private:
     std::string title;
     int unitsWide, unitsHigh;
     std::vector<std::function<void()>> shows;
+    std::vector<Wish*> wishes;
     bool accepted = false;
+};
+
+/// Says that the uppermost dialog is busy.
+class WaitCursor
+{
+public:
+    WaitCursor();
+    ~WaitCursor();
+
+private:
+    Fl_Window* window;
 };
 
 /// A message with OK, and with Cancel when it is a question. True for OK.
