@@ -78,8 +78,8 @@ public:
 
 private:
     void AddRefreshRates(const Place& place);
-    void AddColourFormats(const Place& place);
-    void AddDepthFormats(const Place& place);
+    void AddFormats(const Place& place, Text name, std::function<const std::set<PixelFormat>&()> formats,
+                    std::function<PixelFormat()> current, Wish& mainBits, Wish& extraBits);
     void AddMultisamples(const Place& place);
     void AddSwitches(int y);
 
@@ -103,8 +103,12 @@ VideoDialog::VideoDialog(LauncherSettings& settings)
     AddAdapters(*this, settings, place, labelWidth);
     AddResolutions(*this, settings, next(), labelWidth);
     AddRefreshRates(next());
-    AddColourFormats(next());
-    AddDepthFormats(next());
+    AddFormats(
+        next(), Text::ColourDepth, [&]() -> const auto& { return settings.Mode().colourFormats; },
+        [&] { return settings.ColourFormat(); }, settings.colourBits, settings.alphaBits);
+    AddFormats(
+        next(), Text::ZDepth, [&]() -> const auto& { return settings.Colours().depthFormats; },
+        [&] { return settings.DepthFormat(); }, settings.depthBits, settings.stencilBits);
     AddMultisamples(next());
     AddSwitches(place.y + row);
     AddButton({margin, height - margin - buttonHeight, 200, buttonHeight}, LauncherText(Text::ResetDefaults),
@@ -132,32 +136,20 @@ void VideoDialog::AddRefreshRates(const Place& place)
         });
 }
 
-void VideoDialog::AddColourFormats(const Place& place)
+/// `formats` can be chosen now, `current` is the one in force.
+void VideoDialog::AddFormats(const Place& place, Text name,
+                             std::function<const std::set<PixelFormat>&()> formats,
+                             std::function<PixelFormat()> current, Wish& mainBits, Wish& extraBits)
 {
-    Label(*this, place, labelWidth, Text::ColourDepth);
+    Label(*this, place, labelWidth, name);
     AddDropDown(
-        place, [this] { return NamesOf(settings.Mode().colourFormats, FormatName); },
-        [this] { return IndexOf(settings.Mode().colourFormats, settings.ColourFormat()); },
-        [this](int item)
+        place, [formats] { return NamesOf(formats(), FormatName); },
+        [formats, current] { return IndexOf(formats(), current()); },
+        [this, formats, &mainBits, &extraBits](int item)
         {
-            const FormatBits bits = BitsOf(*std::next(settings.Mode().colourFormats.begin(), item));
-            settings.colourBits = bits.main;
-            settings.alphaBits = bits.extra;
-            Validate(settings);
-        });
-}
-
-void VideoDialog::AddDepthFormats(const Place& place)
-{
-    Label(*this, place, labelWidth, Text::ZDepth);
-    AddDropDown(
-        place, [this] { return NamesOf(settings.Colours().depthFormats, FormatName); },
-        [this] { return IndexOf(settings.Colours().depthFormats, settings.DepthFormat()); },
-        [this](int item)
-        {
-            const FormatBits bits = BitsOf(*std::next(settings.Colours().depthFormats.begin(), item));
-            settings.depthBits = bits.main;
-            settings.stencilBits = bits.extra;
+            const FormatBits bits = BitsOf(*std::next(formats().begin(), item));
+            mainBits = bits.main;
+            extraBits = bits.extra;
             Validate(settings);
         });
 }

@@ -93,7 +93,7 @@ void OpenLook(const std::string& folder)
     Fl::set_color(colours::paper, 244, 241, 234);
     Fl::set_color(colours::red, 240, 48, 28);
     Fl::set_color(colours::faint, 88, 97, 112);
-    Fl::set_color(FL_SELECTION_COLOR, 240, 48, 28);
+    Fl::set_color(colours::redInLists, 252, 52, 30);
     Fl::set_boxtype(FL_UP_BOX, DrawFrame, 1, 1, 2, 2); // around open lists
 
     const Fl_PNG_Image icon((folder + "pcdata/launcher/icon.png").c_str());
@@ -241,7 +241,7 @@ void Slider::draw()
 DropDown::DropDown(const Place& p) : Fl_Choice(Scaled(p.x), Scaled(p.y), Scaled(p.width), Scaled(p.height))
 {
     box(FL_UP_BOX);
-    color(colours::dusk, colours::red);
+    color(colours::night, colours::redInLists);
     textcolor(colours::quiet);
     textfont(plainLetters);
     textsize(Scaled(16));
@@ -252,7 +252,11 @@ void DropDown::SetItems(const std::vector<std::string>& items, int selected)
 {
     clear();
     for (const std::string& item : items)
-        replace(add("-"), item.c_str()); // add() would read '/' and '&' in names as signs of its own
+    {
+        const int place = add("-"); // it would read '/' and '&' in names as signs of its own
+        replace(place, item.c_str());
+        const_cast<Fl_Menu_Item*>(menu())[place].labelcolor(colours::paper); // of the selected one, too
+    }
     value(selected);
 }
 

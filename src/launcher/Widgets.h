@@ -39,6 +39,8 @@ namespace colours
 {
 constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, steel = night + 3,
                    quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
+/// Lists show white where the letters and the background stand out less from it.
+constexpr Fl_Color redInLists = night + 8;
 }
 constexpr Fl_Font plainLetters = FL_FREE_FONT, boldLetters = FL_FREE_FONT + 1;
 

@@ -78,3 +78,20 @@ TEST(Structure, SystemHeadersStayInThePlatformLayer)
             EXPECT_FALSE(std::regex_search(line, foreign)) << path << ":" << number << ": " << line;
     }
 }
+
+/// The launcher's settings are worked out and tested without windows.
+TEST(Structure, OnlyDialogsKnowTheirToolkit)
+{
+    const std::regex toolkit(R"re(^\s*#include (<(FL|X11|fontconfig)/|"launcher/Widgets.h"))re");
+    const std::regex dialog(R"re(src/launcher/(\w+Dialog|Widgets|Launcher|SettingsLists)\.(cpp|h))re");
+    for (const auto& entry : fs::recursive_directory_iterator("src"))
+    {
+        const std::string path = entry.path().generic_string();
+        if (!entry.is_regular_file() || std::regex_match(path, dialog))
+            continue;
+        std::ifstream file(entry.path());
+        std::string line;
+        for (int number = 1; std::getline(file, line); ++number)
+            EXPECT_FALSE(std::regex_search(line, toolkit)) << path << ":" << number << ": " << line;
+    }
+}
