@@ -8,13 +8,11 @@
 #include "frontend/MainMenu.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/ReplayFiles.h"
-#include "gamedata/Settings.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
 #include "platform/Window.h"
 #include "race/Race.h"
-#include "race/computer/ComputerRider.h"
 #include "render/Device.h"
 #include "ui/MenuScreen.h"
 
@@ -39,6 +37,8 @@ namespace fs = std::filesystem;
 static int64_t now = 0;
 static bool wantsToQuit = false;
 
+static int drawEvery = 20; ///< steps; cards and fades wait for pictures
+
 static void Step(int count = 1)
 {
     static int steps = 0;
@@ -51,7 +51,7 @@ static void Step(int count = 1)
                 HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
         RunDueSteps(now);
-        if (++steps % 300 == 0)
+        if (++steps % drawEvery == 0)
             BeginRenderFrame(true);
     }
 }
@@ -98,6 +98,11 @@ static const Page* CurrentPage()
     return dynamic_cast<const Page*>(CurrentScreen(2));
 }
 
+static bool IsOn(TextId title)
+{
+    return CurrentPage() && !CurrentScreen(4) && CurrentPage()->title == LookupText(title);
+}
+
 /// Where all ways begin: the main menu, or the question who plays.
 static bool IsHome()
 {
@@ -136,7 +141,9 @@ static void CheckThatNothingIsLost()
 
 static void PressAtRandom()
 {
+    constexpr TextId textMultiplayer = 177;
     Start({"debug/start_mode=frontend"});
+    drawEvery = 300;
     // Races are not ridden here: whoever starts one is back at once.
     static int races = 0;
     raceMode = {nullptr,
@@ -156,6 +163,8 @@ static void PressAtRandom()
     for (int presses = 0; presses < 10'000; ++presses)
     {
         Press(keys[random() % std::size(keys)], int(random() % 25));
+        if (IsOn(textMultiplayer)) // the network's tests go on from there
+            Press(SDL_SCANCODE_ESCAPE);
         if (CurrentPage())
             pages.insert(CurrentPage()->title);
         if (presses % 250 == 249)
@@ -164,8 +173,8 @@ static void PressAtRandom()
             CheckThatNothingIsLost();
         }
     }
-    constexpr size_t mostPages = 25;
-    if (pages.size() < mostPages || races < 5)
+    constexpr size_t leastPages = 20;
+    if (pages.size() < leastPages || races < 5)
         GiveUp("Only " + std::to_string(pages.size()) + " pages and " + std::to_string(races) +
                " races were found");
     ShutDown();
@@ -178,28 +187,6 @@ TEST(Menus, HaveNoDeadEnds)
     EXPECT_EXIT(PressAtRandom(), testing::ExitedWithCode(0), "");
 }
 
-/// The player's controls as a computer rider would hold them.
-static void RideForPlayer()
-{
-    static StateFunction update = nullptr;
-    update = CurrentUpdate;
-    CurrentUpdate = []
-    {
-        RaceBike* const bike = race ? race->FindPlayer(0) : nullptr;
-        if (bike)
-        {
-            ComputerRider rider = bike->computer;
-            Input controls = bike->controls;
-            rider.Ride(*bike, controls);
-            static_cast<RiderInput&>(PlayerInputs[0]) = controls;
-        }
-        const StateFunction own = CurrentUpdate;
-        update();
-        if (CurrentUpdate != own)
-            return; // another mode
-    };
-}
-
 template <class Condition>
 static void WaitFor(const char* what, Condition isTrue, int steps = 60 * 60)
 {
@@ -208,28 +195,78 @@ static void WaitFor(const char* what, Condition isTrue, int steps = 60 * 60)
             GiveUp(std::string("It never happens that ") + what);
 }
 
+static bool IsRacing()
+{
+    return race && GetGameStateFlags() & InRace;
+}
+
+/// Everybody finishes at once, as far as rules and pages can tell.
+static void FinishRace()
+{
+    for (const auto& bike : race->bikes)
+        bike->cursor.highestLap = bike->laps + 1;
+}
+
 static void FollowAPlayer()
 {
-    Start({"game/max_bikes=3", "debug/override_num_laps=1"});
-    const auto isOn = [](const char* title)
-    { return [=] { return CurrentPage() && CurrentPage()->title == title; }; };
-    const auto isRacing = [] { return GetGameStateFlags() & InRace; };
+    constexpr TextId textResults = 1725, textSaveReplay = 1769, textReplays = 214;
+    Start({"game/max_bikes=3"});
 
-    // One button leads from the title to the grid.
+    // One button leads from the title to the grid, also the first time.
     int presses = 0;
-    WaitFor(
-        "pressing one button leads to a race",
-        [&]
-        {
-            if (!isRacing())
-                Press(SDL_SCANCODE_RETURN, 20);
-            ++presses;
-            return isRacing();
-        },
-        100);
-    std::cerr << presses << " presses\n";
-    RideForPlayer();
-    WaitFor("the race has results", isOn(LookupText(1725)), 60 * 60 * 5);
+    for (; !IsRacing() && presses < 60; ++presses)
+        Press(SDL_SCANCODE_RETURN, 40);
+    WaitFor("the race begins", [] { return race && race->start.step == StartStep::Racing; });
+    FinishRace();
+    WaitFor("there are results", [] { return IsOn(textResults); });
+
+    // The replay is saved under the name that is proposed.
+    Step(60);
+    const auto* const results = dynamic_cast<const MenuScreen*>(CurrentPage());
+    while (results->items[size_t(results->selection)].text != LookupText(textSaveReplay))
+        Press(SDL_SCANCODE_DOWN);
+    Press(SDL_SCANCODE_RETURN);
+    Press(SDL_SCANCODE_RETURN);
+    if (ListReplays(8).replays.size() != 1)
+        GiveUp("The replay was not saved");
+    while (results->selection != 0)
+        Press(SDL_SCANCODE_UP);
+    Press(SDL_SCANCODE_RETURN);
+    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
+
+    // It is watched from the menus, and left again.
+    GoHome();
+    for (int i = 0; i < 3; ++i)
+        Press(SDL_SCANCODE_DOWN);
+    Press(SDL_SCANCODE_RETURN, 40);
+    Press(SDL_SCANCODE_RETURN, 120);
+    if (!IsOn(textReplays))
+        GiveUp("The replays are not where they were");
+    Press(SDL_SCANCODE_RETURN);
+    WaitFor("the replay plays", IsRacing);
+    Step(60);
+    Press(SDL_SCANCODE_ESCAPE);
+    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
+
+    // A second race begins with four presses, and quitting asks first.
+    GoHome();
+    for (int i = 0; i < 4; ++i)
+        Press(SDL_SCANCODE_UP);
+    for (int i = 0; i < 3; ++i)
+        Press(SDL_SCANCODE_RETURN, 40);
+    WaitFor("there is a second race", IsRacing);
+    SetGameStateFlags(InRace | Leaving);
+    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
+    GoHome();
+    Press(SDL_SCANCODE_ESCAPE);
+    if (wantsToQuit)
+        GiveUp("The game ends without a question");
+    Press(SDL_SCANCODE_RIGHT);
+    Press(SDL_SCANCODE_RIGHT);
+    Press(SDL_SCANCODE_RETURN);
+    if (!wantsToQuit)
+        GiveUp("The game can't be left");
+    ShutDown();
     std::exit(0);
 }
 
