@@ -188,12 +188,19 @@ void LauncherSettings::ApplyCapabilityLimits()
 
 // The file
 
+/// No setting is near these limits, and sums of them stay numbers.
+static int Sane(int number)
+{
+    constexpr int most = 1'000'000;
+    return std::clamp(number, -most, most);
+}
+
 static int ReadMultisamples(std::string_view text)
 {
     if (IsWord(text, "special"))
         return EffectsMultisamples;
     const bool isQuality = text.starts_with('q') || text.starts_with('Q');
-    const int number = std::atoi(std::string(text.substr(isQuality)).c_str());
+    const int number = Sane(std::atoi(std::string(text.substr(isQuality)).c_str()));
     return isQuality ? number + EffectsMultisamples : number;
 }
 
@@ -220,12 +227,12 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
     SetDefaults();
     for (const auto& [key, field] : numbers)
         if (field != &LauncherSettings::adapter)
-            this->*field = list.GetSettingInt(key, this->*field);
+            this->*field = Sane(list.GetSettingInt(key, this->*field));
     for (const auto& [key, field] : switches)
         this->*field = list.GetSettingBool(key, this->*field);
     bandwidth = ReadBandwidth(list.GetSettingInt(bandwidthKey, bandwidths[bandwidth]));
     multisamples = ReadMultisamples(list.GetSetting(multisamplesKey, MultisamplesText(multisamples)));
-    sharpness = -list.GetSettingInt(sharpnessKey, -sharpness);
+    sharpness = -Sane(list.GetSettingInt(sharpnessKey, -sharpness));
     trilinear = IsWord(list.GetSetting(levelsKey, trilinear ? "linear" : "point"), "linear");
     const char* const filter = anisotropic ? "anisotropic" : "linear";
     anisotropic = IsWord(list.GetSetting(minFilterKey, filter), "anisotropic") ||

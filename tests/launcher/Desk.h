@@ -88,6 +88,11 @@ protected:
         SCOPED_TRACE(text);
         Click(Find(text));
     }
+    static void MoveMouse(int x, int y)
+    {
+        XTestFakeRelativeMotionEvent(fl_display, x, y, 0);
+        XSync(fl_display, False);
+    }
     static void Press(KeySym key, int times = 1)
     {
         for (; times > 0; --times)

@@ -144,6 +144,11 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
         [&] { wheel.Move(1, 0.5); },
         [&] { wheel.Move(1, -1); },
         [] { EXPECT_TRUE(Find(LauncherText(Text::RearBrake))) << "the wheel was not heard"; },
+        [] { Click(Behind(LauncherText(Text::Mouse))); },
+        Pressing(XK_Down),
+        Pressing(XK_Return),
+        Clicking(Text::Steering),
+        [] { MoveMouse(10, 100); },
         Clicking(Text::Ok),
         [] { EXPECT_TRUE(Find(LauncherText(Text::DangerousKeys))); },
         Clicking(Text::Ok),
@@ -155,7 +160,8 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
     EXPECT_EQ(keys[Action::SkipSong], KeyY);
     EXPECT_EQ(keys[Action::ShiftUp], KeyS);
     EXPECT_EQ(pedals[Action::BackBrakeAxis], JoystickAxis + 3 + 2);
-    EXPECT_EQ(Setting("PCcontrol/0/count"), "1");
+    EXPECT_EQ(maps.Get(MapUserName(0), MouseId)[Action::MouseSteer], MouseY);
+    EXPECT_EQ(Setting("PCcontrol/0/count"), "2");
     EXPECT_EQ(Setting("PCcontrol/1/count"), "1");
     EXPECT_EQ(Setting("PCcontrol/1/controller0/portion3"), std::to_string(id[3]));
 }

@@ -188,6 +188,24 @@ TEST_F(MachineSettings, StoredValuesComeBack)
     EXPECT_EQ(settings.refreshRate.chosen, 75) << "it would come back on another screen";
 }
 
+TEST_F(MachineSettings, NoValueIsTooStrange)
+{
+    settings.SetDefaults();
+    settings.StoreToSettings(list);
+    list.WriteSettingsFile();
+    const std::string keys = Read("tarvex.cfg");
+    for (const char* const value :
+         {"2147483647", "-2147483648", "99999999999999999999", "q2147483647", "", "\xff", "= ="})
+    {
+        std::string text;
+        for (size_t start = 0; start < keys.size(); start = keys.find('\n', start) + 1)
+            text += keys.substr(start, keys.find(' ', start) - start) + " = " + value + "\n";
+        Load(text);
+        EXPECT_EQ(Stored("dx/adapter"), "0") << value;
+        EXPECT_TRUE(adapters[0].resolutions.contains(settings.ChosenResolution())) << value;
+    }
+}
+
 TEST_F(MachineSettings, WideModesAreLaidOutWide)
 {
     platform::GraphicsAdapter card = GoodCard();
