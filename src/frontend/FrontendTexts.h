@@ -7,7 +7,7 @@
 
 constexpr TextId textSinglePlayer = 205, textMultiplayer = 177, textOptions = 665, textExtras = 1710,
                  textQuit = 149;
-constexpr TextId textQuitQuestion = 1900, textStay = 1901;
+constexpr TextId textQuitQuestion = 1900, textStay = 1901, textChangeProfile = 1956;
 
 // Who plays
 

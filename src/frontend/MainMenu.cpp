@@ -17,7 +17,7 @@ void ShowQuitConfirm()
         ChooseProfile,
         Quit
     };
-    std::vector<std::string> buttons = {LookupText(textStay), LookupText(textChooseProfile),
+    std::vector<std::string> buttons = {LookupText(textStay), LookupText(textChangeProfile),
                                         LookupText(textQuit)};
     ShowAlert(LookupText(textQuitQuestion), buttons,
               [](int button)
