@@ -22,6 +22,7 @@
 #include <fstream>
 #include <functional>
 #include <string>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -140,6 +141,7 @@ private:
         server = fork();
         if (server == 0)
         {
+            prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test is stopped
             dup2(number[1], 3);
             freopen("/dev/null", "w", stderr);
             execlp("Xvfb", "Xvfb", "-displayfd", "3", "-screen", "0", "1280x1024x24", "-nolisten", "tcp",
@@ -153,7 +155,6 @@ private:
         close(number[0]);
         ASSERT_GT(name.size(), 1u) << "Xvfb does not start";
         setenv("DISPLAY", name.c_str(), 1);
-        std::atexit([] { kill(server, SIGTERM); });
     }
 
     static void NextStep(void*)
