@@ -8,10 +8,23 @@
 #include <algorithm>
 #include <cmath>
 
+RoadAhead::Stretches RoadAhead::CurrentStretches()
+{
+    Stretches now;
+    std::ranges::transform(
+        aiSettings.speed.overrides, now.begin(),
+        [](const SpeedOverride& stretch) {
+            return Stretch{stretch.point, stretch.range, stretch.speed, stretch.isReversed};
+        });
+    return now;
+}
+
 void RoadAhead::Update(const Track& track)
 {
-    if (!aiSettings.speed.update && !ways.empty())
+    const Stretches now = CurrentStretches();
+    if (!aiSettings.speed.update && !ways.empty() && now == stretches)
         return;
+    stretches = now;
     MeasureWays(track);
     FindSpeeds(track);
     aiSettings.speed.update.SetAllowed(false);
@@ -37,7 +50,7 @@ void RoadAhead::FindSpeeds(const Track& track)
     {
         float speed = curve.Evaluate(track.bends[size_t(i)]);
         // A stretch is named by the points from which one comes.
-        for (const SpeedOverride& stretch : settings.overrides)
+        for (const Stretch& stretch : stretches)
             if (stretch.isReversed == isReversed && stretch.point >= 0 &&
                 std::abs(stretch.point - track.PointAt(i - 1)) <= stretch.range)
                 speed = stretch.speed;
