@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <functional>
 #include <numbers>
 
@@ -208,50 +207,6 @@ static ByteWriter MakeSlowZones(const Land& land)
     return file;
 }
 
-/// The computer's riders know a speed for each bend; where ours differs they are told, for up to eight corners.
-static std::string MakeRiderSettings(const Course& course, const RacingLine& line)
-{
-    struct Corner
-    {
-        int point;
-        double speed, change;
-    };
-    constexpr double table[] = {200,  200,  198.2, 194,  182.2, 161.9, 139.6, 120.8, 105.9, 92.6, 79.2,
-                                69.2, 59.8, 51.5,  44.5, 39.5,  35.7,  33,    32.3,  32.4,  31.8};
-    constexpr double perMile = 0.44694445, slowest = 20;
-    const auto place = [&](int i) { return course[i].place + course[i].Right() * float(line[i].right); };
-    std::vector<Corner> corners;
-    for (int i = 0; i < course.Count(); ++i)
-    {
-        bool isSlowest = true;
-        for (int k = -8; k <= 8; ++k)
-            isSlowest &=
-                line[i].speed < line[i + k].speed || k == 0 || (k > 0 && line[i].speed == line[i + k].speed);
-        if (!isSlowest)
-            continue;
-        const Vector3 a = Vec3Normalise(place(i) - place(i - 5)), b = Vec3Normalise(place(i + 5) - place(i));
-        const double bend = std::fabs(a.z * b.x - b.z * a.x) / 2, at = std::min(bend / 0.02, 19.999);
-        const double known = std::max(
-            (table[int(at)] + (table[int(at) + 1] - table[int(at)]) * (at - int(at))) * perMile, slowest);
-        if (const double change = std::fabs(known / line[i].speed - 1); change > 0.15)
-            corners.push_back({i, 0.97 * line[i].speed / perMile, change});
-    }
-    std::stable_sort(corners.begin(), corners.end(),
-                     [](const Corner& a, const Corner& b) { return a.change > b.change; });
-    std::string text = "# Made by the track tool.\n";
-    for (size_t i = 0; i < std::min<size_t>(corners.size(), 8); ++i)
-    {
-        char lines[256];
-        const int n = int(i);
-        std::snprintf(lines, sizeof lines,
-                      "ai/speed/override/%d/point = %d\nai/speed/override/%d/range = "
-                      "3\nai/speed/override/%d/speed = %.1f\n",
-                      n, corners[i].point, n, n, corners[i].speed);
-        text += lines;
-    }
-    return text;
-}
-
 void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circuit& circuit, const Land& land,
                     const RacingLine& line, const RayCaster& rays)
 {
@@ -290,7 +245,5 @@ void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circu
     Put(sun, -SunDirection(circuit));
     write("sun", sun);
     WriteCones(folder / (name + ".instances"), circuit, land);
-    const std::string riders = MakeRiderSettings(course, line);
-    Save(folder / (name + ".aiparams"), std::as_bytes(std::span(riders)));
     Save(folder / "startlights.params", {}); // the display knows no settings for them yet
 }

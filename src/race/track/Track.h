@@ -20,7 +20,7 @@ struct TrackSplinePoint
     Vector3 position, direction;         ///< of the road's middle
     float leftEdge = 0, rightEdge = 0;   ///< metres aside, left negative
     Vector3 linePosition, lineDirection; ///< of the fastest way
-    float lineOffset = 0;                ///< of the fastest way from the middle, metres to the right
+    float lineOffset = 0;                ///< where the fastest way is: -1 left edge to 1 right edge
     float lap = 0;                       ///< the way to here, 0 to 1
     float spare = 0;
     uint8_t sides[5]{}; ///< two values left and right, one for the middle: tunnels, walls, crowds

@@ -23,8 +23,8 @@ struct TrackCursor
     Vector3 position, direction; ///< of the road's middle
     float leftEdge = 0, rightEdge = 0;
     Vector3 linePosition, lineDirection;
-    float lineOffset = 0;
-    float sides[5]{}; ///< TrackSplinePoint::sides here
+    float lineOffset = 0; ///< where the fastest way is, as `across`
+    float sides[5]{};     ///< TrackSplinePoint::sides here
     bool inSkidpan = false;
 
     /// A place of the road's width, -1 to 1.
