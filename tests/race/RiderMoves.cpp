@@ -122,7 +122,9 @@ TEST_F(RiderMoves, RecordingsBringRidersBack)
         EXPECT_EQ(reader.Position(), size);
         EXPECT_EQ(rider.clip, clip);
         if (falls)
+        {
             EXPECT_EQ(rider.frame.translation, root);
+        }
 
         // Damaged ones are refused, or give something that goes on.
         for (size_t length = 0; length < size; ++length)

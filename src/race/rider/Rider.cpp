@@ -120,7 +120,9 @@ void LoadRiders(bool onlyReset)
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
 {
     constexpr int remembered = 120; ///< ticks
-    if (std::fabs(Dot(Vec3Normalise(impulse), rider.frame.rotation.row[2])) <= 0.5f)
+    constexpr float rude = 0.7f;    ///< metres a second; racers rub against each other all the time
+    const float strength = Vec3Length(impulse);
+    if (strength < rude || std::fabs(Dot(impulse, rider.frame.rotation.row[2])) <= 0.5f * strength)
         return;
     rider.hitBy = &from;
     rider.hitTicks = remembered;

@@ -174,11 +174,12 @@ static bool CheckNearCrash(Rider& rider)
     return false;
 }
 
-/// The rear wheel spins on the spot, or slides at walking pace.
+/// The rear wheel spins on the spot, or slides at walking pace: throttle against the front brake. The brake that holds a
+/// bike on the grid by itself is no donut.
 static bool IsDonut(const Rider& rider)
 {
-    const GPBike& body = rider.bike.physics->body;
-    return body.throttle > 0.3f && body.frontBrake > 0.3f;
+    constexpr int firmly = 76;
+    return rider.bike.physics->body.throttle > 0.3f && rider.bike.controls.frontBrake > firmly;
 }
 static bool CheckDonut(Rider& rider)
 {
@@ -231,7 +232,14 @@ static const RaceBike* FindFollower(const RaceBike& bike)
     return place[1];
 }
 
-/// Now and then he looks who is behind him, when he has the time for it.
+/// He needs neither hand for a moment.
+static bool HasTime(const Rider& rider)
+{
+    return std::abs(rider.bike.controls.steer) < lightTouch && BrakeInput(rider) < 64 &&
+           rider.riding.brake <= 0;
+}
+
+/// Now and then he looks who is behind him.
 static bool WantsToLook(Rider& rider)
 {
     auto& look = rider.look;
@@ -239,9 +247,7 @@ static bool WantsToLook(Rider& rider)
     look.wait -= look.wait > 0;
     if (look.timer > 0 || look.holdsButton)
         return true;
-    const bool isCalm =
-        std::abs(rider.bike.controls.steer) < lightTouch && BrakeInput(rider) < 64 && rider.riding.brake <= 0;
-    const RaceBike* const other = isCalm && look.wait == 0 ? FindFollower(rider.bike) : nullptr;
+    const RaceBike* const other = look.wait == 0 && HasTime(rider) ? FindFollower(rider.bike) : nullptr;
     if (!other || other == look.seen || !IsNear(rider, *other))
         return false;
     look.wait = Draw(rider, riderTweaks.lookBackInterval);
@@ -275,7 +281,7 @@ static bool CheckLook(Rider& rider)
 /// Somebody has bumped into him, and gets to see what he thinks of it.
 static bool CheckFistShake(Rider& rider)
 {
-    if (rider.hitTicks <= 0 || !rider.hitBy || Draw(rider, 10) != 0)
+    if (rider.hitTicks <= 0 || !rider.hitBy || !HasTime(rider) || Draw(rider, 10) != 0)
         return false;
     const RaceBike& other = *rider.hitBy;
     rider.hitBy = nullptr;
