@@ -14,6 +14,8 @@
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
 //     players COUNT             before the race: so many share the screen
 //     ride                      from now on computer riders have the players' controls
+//     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
+//     fall MODE                 waits until somebody falls, and watches him
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
 //     type TEXT
@@ -39,6 +41,7 @@
 #include "platform/Window.h"
 #include "race/Race.h"
 #include "render/Device.h"
+#include "view/cameras/Camera.h"
 
 #include <SDL.h>
 #include <algorithm>
@@ -119,6 +122,24 @@ static void WaitFor(uint32_t flag)
         Step();
     }
     throw std::runtime_error("what the script waits for never comes");
+}
+
+static void Watch(RaceBike* bike, int mode)
+{
+    cameras.at(0).pendingTarget = bike;
+    cameras.at(0).requestedMode = mode;
+}
+
+static RaceBike* WaitForFall()
+{
+    for (int i = 0; i < 60 * 600; ++i)
+    {
+        Step();
+        for (const auto& bike : race->bikes)
+            if (bike->pose.crashStarted)
+                return bike.get();
+    }
+    throw std::runtime_error("nobody falls");
 }
 
 static void Photograph(const std::string& name)
@@ -209,6 +230,16 @@ static void Play(std::istream& script)
         }
         else if (word == "players")
             AddPlayers(number());
+        else if (word == "watch")
+        {
+            const int place = number();
+            Watch(race->order.at(size_t(place)), number());
+        }
+        else if (word == "fall")
+        {
+            const int mode = number();
+            Watch(WaitForFall(), mode);
+        }
         else if (word == "every")
             drawEvery = std::max(number(), 1);
         else if (word == "ride")
