@@ -147,7 +147,11 @@ public:
     {
         if (!hasFocus || rows.empty())
             return;
-        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        std::vector<Hint> hints = {{'B', Text(textBack)}, {'A', Text(textSelect)}};
+        hints.insert(hints.end(), moreHints.begin(), moreHints.end());
+        Box2 room = DrawWindow(std::move(hints));
+        if (loadPicture)
+            DrawPicture(room);
         ListWidget list{.items = rows,
                         .selection = selection,
                         .cursor = cursor,
@@ -165,8 +169,22 @@ public:
     std::function<void(int row)> changed, chosen;
     std::function<void()> left;
     std::function<void(int row, uint32_t buttons)> more;
+    std::vector<Hint> moreHints;                                  ///< of `more`
+    std::function<std::unique_ptr<Texture>(int row)> loadPicture; ///< shown over the list
 
 private:
+    void DrawPicture(Box2& room)
+    {
+        constexpr float width = 0.12f, height = 0.08f;
+        if (pictureRow != selection)
+            picture = loadPicture(selection);
+        pictureRow = selection;
+        const float left = (room.min.x + room.max.x - width) / 2;
+        if (picture)
+            DrawSpriteFull(picture.get(), {{left, room.min.y}, {left + width, room.min.y + height}});
+        room.min.y += height;
+    }
+
     /// Around the ends, past what can't be chosen.
     void Step(int step)
     {
@@ -185,6 +203,8 @@ private:
     const int start;
     int selection;
     float cursor;
+    std::unique_ptr<Texture> picture;
+    int pictureRow = -1;
 };
 
 class RiderEditor::ColourPanel : public Panel
@@ -235,7 +255,61 @@ private:
     Colour start;
 };
 
-/// One or two numbers of a layer, moved by the directions for as long as they are held.
+/// The pictures that a layer can show, side by side.
+class RiderEditor::PicturePanel : public Panel
+{
+public:
+    PicturePanel(RiderEditor& editor, int layer, std::string title, LogoLayer& logo)
+        : Panel(editor, layer, std::move(title)), logo(logo), start(logo.picture)
+    {
+    }
+
+    int HandleInput(uint32_t buttons) override
+    {
+        ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
+        const int count = int(PixelLogos().size());
+        const int step = (buttons & ButtonRight ? 1 : 0) - (buttons & ButtonLeft ? 1 : 0) +
+                         columns * ((buttons & ButtonDown ? 1 : 0) - (buttons & ButtonUp ? 1 : 0));
+        if (step != 0 && count > 0)
+        {
+            PlaySound(Sample::MenuRow);
+            logo.picture = uint8_t((logo.picture + step + columns * count) % count);
+        }
+        if (buttons & ButtonBack)
+            logo.picture = start;
+        if (buttons & (ButtonSelect | ButtonBack))
+            GoBack(layer);
+        return Nothing;
+    }
+
+    void Draw(float /*progress*/, bool hasFocus) override
+    {
+        if (!hasFocus)
+            return;
+        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        const int count = int(PixelLogos().size()), rows = (count + columns - 1) / columns;
+        const float cell = std::min(room.Width() / columns, room.Height() / float(std::max(rows, 1)));
+        const Point2 corner{(room.min.x + room.max.x - cell * columns) / 2,
+                            (room.min.y + room.max.y - cell * float(rows)) / 2};
+        for (int i = 0; i < count; ++i)
+        {
+            const bool isChosen = i == logo.picture;
+            const float gap = cell * (isChosen ? 0.04f : 0.14f);
+            const Point2 at = corner + Point2{float(i % columns), float(i / columns)} * cell;
+            const Box2 box{at + Point2{gap, gap}, at + Point2{cell - gap, cell - gap}};
+            DrawSpriteFull(editor.logoPictures.Find(i), box);
+            if (isChosen)
+                DrawBoxOutline(box, paper, 0.002f);
+        }
+    }
+
+private:
+    static constexpr int columns = 4;
+    LogoLayer& logo;
+    const uint8_t start;
+};
+
+/// One or two numbers of a layer, moved by the directions for as long as they are held, or finely by the second stick.
 class RiderEditor::ValuePanel : public Panel
 {
 public:
@@ -253,18 +327,21 @@ public:
     {
         for (const Axis& axis : this->axes)
             start.push_back(axis.get());
+        values.assign(start.begin(), start.end());
     }
 
     int HandleInput(uint32_t buttons) override
     {
-        const int across = StepOf(ButtonRight) - StepOf(ButtonLeft),
-                  upwards = StepOf(ButtonUp) - StepOf(ButtonDown);
+        Point2 step = StickStep();
+        if (step.x == 0 && step.y == 0)
+            step = {float(StepOf(ButtonRight) - StepOf(ButtonLeft)),
+                    float(StepOf(ButtonUp) - StepOf(ButtonDown))};
         if (axes.size() == 1)
-            Move(axes[0], across + upwards);
+            Move(0, step.x + step.y);
         else
         {
-            Move(axes[0], across);
-            Move(axes[1], upwards * axes[1].up);
+            Move(0, step.x);
+            Move(1, step.y * float(axes[1].up));
         }
         if (buttons & ButtonBack)
             for (size_t i = 0; i < axes.size(); ++i)
@@ -296,18 +373,38 @@ private:
                                                                              : 0);
         return step;
     }
-    static void Move(const Axis& axis, int step)
+    /// Of whoever moves his stick the most; upwards is positive.
+    static Point2 StickStep()
+    {
+        constexpr float perStep = 0.002f;
+        Point2 step;
+        for (const Input& input : PlayerInputs)
+        {
+            const Point2 way{float(input.stick2X) * perStep, float(input.stick2Y) * perStep};
+            if (std::hypot(way.x, way.y) > std::hypot(step.x, step.y))
+                step = way;
+        }
+        return step;
+    }
+    void Move(size_t number, float step)
     {
         if (step == 0)
             return;
-        const int range = axis.most - axis.least + 1, value = axis.get() + step;
-        axis.set(axis.wraps ? axis.least + ((value - axis.least) % range + range) % range
-                            : std::clamp(value, axis.least, axis.most));
+        const Axis& axis = axes[number];
+        float& value = values[number];
+        const auto least = float(axis.least), most = float(axis.most), range = most - least + 1;
+        value += step;
+        if (axis.wraps)
+            value -= std::floor((value - least) / range) * range;
+        else
+            value = std::clamp(value, least, most);
+        axis.set(int(value));
     }
 
     const std::vector<Axis> axes;
     const std::function<std::string()> readout;
     std::vector<int> start;
+    std::vector<float> values; ///< the stick moves them by less than 1
 };
 
 void RiderEditor::Open(std::shared_ptr<Screen> panel)
@@ -490,11 +587,21 @@ void RiderEditor::ChooseNumber()
 
 void RiderEditor::ChooseCountry()
 {
-    std::vector<std::string> names;
-    for (int country = 0; country < countryCount; ++country)
-        names.push_back(CountryName(country));
-    PickOne(4, Text(textCountry), std::move(names), int(rider.GetCountry()), {},
-            [this](int row) { rider.SetCountry(Country(row)); });
+    auto panel = std::make_shared<ListPanel>(*this, 4, Text(textCountry), int(rider.GetCountry()));
+    panel->items = []
+    {
+        std::vector<MenuItem> rows;
+        for (int country = 0; country < countryCount; ++country)
+            rows.push_back({.text = CountryName(country)});
+        return rows;
+    };
+    panel->loadPicture = [](int row) { return LoadFlag(Country(row)); };
+    panel->chosen = [this](int row)
+    {
+        rider.SetCountry(Country(row));
+        GoBack(4);
+    };
+    Open(std::move(panel));
 }
 
 /// What is worn now stays in its place; the other look comes out of its own.
@@ -626,10 +733,11 @@ void RiderEditor::EditLogos(int layer, std::string title, std::span<LogoLayer> b
         return rows;
     };
     panel->chosen = [=, this](int row) { EditLayer(layer + 1, row, bank); };
+    panel->moreHints = {{'C', Text(textCopy)}, {'V', Text(textPaste)}};
     panel->left = [this] { shownBank = {}; };
     panel->more = [=](int row, uint32_t buttons)
     {
-        if (buttons & ButtonCopy)
+        if (buttons & (ButtonCopy | ButtonExtra)) // a key, and a pad's button
             copiedLayer = bank[size_t(row)];
         if (!(buttons & ButtonPaste))
             return;
@@ -711,14 +819,7 @@ void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
                     {.title = Text(textFirstShape + 1), .text = logo.GetText(), .maxLength = 8},
                     [&logo](const std::string& entered) { logo.SetText(entered); },
                     GetScreenInputOwner(*this));
-            else
-            {
-                std::vector<std::string> names;
-                for (const PixelLogoData* const picture : PixelLogos())
-                    names.push_back(picture->name.Text());
-                return PickOne(layer + 1, Text(textFirstShape + 6), std::move(names), logo.picture,
-                               [&logo](int picture) { logo.picture = uint8_t(picture); });
-            }
+            return Open(std::make_shared<PicturePanel>(*this, layer + 1, Text(textFirstShape + 6), logo));
         default:
             return EditValues(layer + 1, Text(textColour + TextId(row) - LayerColour), logo, row);
         }

@@ -36,6 +36,7 @@ private:
     struct Panel;
     class ListPanel;
     class ColourPanel;
+    class PicturePanel;
     class ValuePanel;
 
     RiderAppearance& Look() { return record.appearance; }

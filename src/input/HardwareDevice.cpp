@@ -124,7 +124,7 @@ static constexpr MenuControl mouseMenu[] = {
 
 static constexpr MenuControl padMenu[] = {
     {PadLeft, left},      {PadRight, right},  {PadUp, up},         {PadDown, down},
-    {PadA, ButtonSelect}, {PadB, ButtonBack}, {PadX, ButtonExtra},
+    {PadA, ButtonSelect}, {PadB, ButtonBack}, {PadX, ButtonExtra}, {PadY, ButtonPaste},
 };
 
 static constexpr MenuControl joystickMenu[] = {
@@ -163,6 +163,16 @@ static void AddStickDirections(const DeviceState& state, RiderInput& input)
     const float x = state.stickX, y = state.stickY;
     input.buttons |= x > frontendTriggerValue ? right : x < -frontendTriggerValue ? left : 0;
     input.buttons |= y > frontendTriggerValue ? down : y < -frontendTriggerValue ? up : 0;
+
+    // The other stick turns what pages show. A stick that nobody touches is not quite in the middle.
+    constexpr float rest = 0.2f;
+    const auto deflection = [&](int axis)
+    {
+        const float way = std::clamp(state.position[axis], -1.0f, 1.0f);
+        return std::fabs(way) > rest ? int8_t(127 * way) : int8_t(0);
+    };
+    input.stick2X = deflection(PadRightX);
+    input.stick2Y = int8_t(-deflection(PadRightY));
 }
 
 void HardwareDevice::AddMouseDirections(const DeviceState& state, RiderInput& input)

@@ -53,8 +53,8 @@ struct RiderInput
     uint8_t analogue4 = 0; ///< recorded and merged like the others; no device moves it
     int8_t menuX = 0;      ///< -127, 0 or 127, from the menu directions
     int8_t menuY = 0;
-    int8_t stick2X = 0; ///< the keypad's 4 and 6, 2 and 8
-    int8_t stick2Y = 0;
+    int8_t stick2X = 0;      ///< in menus: a pad's right stick, or the keypad's 4 and 6, 2 and 8
+    int8_t stick2Y = 0;      ///< up is positive
     uint8_t leftControl = 0; ///< 255 while the Ctrl key is held
     uint8_t rightControl = 0;
 

@@ -300,7 +300,9 @@ static bool IsDirection(char button)
 /// Of the device that was pressed last.
 static Texture* HintIcon(char button)
 {
-    const size_t i = std::string_view("ABXYul").find(button);
+    // Copying and pasting are keys of their own, and a pad's two upper buttons.
+    const char onPad = button == 'C' ? 'Y' : button == 'V' ? 'X' : button;
+    const size_t i = std::string_view("ABXYul").find(onPad);
     const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
     return isPadInHand && i != std::string_view::npos ? pictures.pad[i] : KeyIconTexture(button);
 }
