@@ -263,8 +263,16 @@ void SetUpTimeTrial(PlayerProfile& player)
     AddHumanRacer(0, player.ChoiceForClass(choices.championship), &player);
 }
 
+static int demoRaces = 0;
+
+int CountDemoRaces()
+{
+    return demoRaces;
+}
+
 void SetUpDemoRace()
 {
+    ++demoRaces;
     ApplyRaceSettings();
     raceSettings.mode.SetAllowed(GameMode::Demo);
     raceSettings.aiDifficulty.SetAllowed(AIDifficulty::Normal);

@@ -56,5 +56,7 @@ void SetUpQuickRace(PlayerProfile& player);
 void SetUpTimeTrial(PlayerProfile& player);
 /// What the game shows while nobody plays: computer riders on any track.
 void SetUpDemoRace();
+/// Since the program began.
+int CountDemoRaces();
 /// A lesson on the training track; `bike` is what it is ridden on.
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike);

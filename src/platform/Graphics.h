@@ -382,6 +382,8 @@ void Draw(const DrawCall& call);
 /// Draws go into `colour` and `depth` from now on; without a depth buffer every depth test passes. The
 /// viewport becomes the whole target.
 void SetTarget(const Surface& colour, const Surface* depth);
+/// Scaled to the size of `to`, a target.
+void CopyPicture(const Surface& from, const Surface& to);
 const Surface& BackBuffer();
 const Surface& BackBufferDepth();
 

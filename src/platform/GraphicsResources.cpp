@@ -189,19 +189,35 @@ size_t Surface::LevelBytes(int level) const
     return size_t(RowBytes(layout.format, LevelWidth(level))) * RowCount(layout.format, LevelHeight(level));
 }
 
+static void CopyPixels(const Surface& from, const Surface& to, GLenum filter)
+{
+    const SurfaceLayout &old = from.Layout(), &wanted = to.Layout();
+    const GLuint source = GetFramebuffer(&from, nullptr), target = GetFramebuffer(&to, nullptr);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target);
+    glDisable(GL_SCISSOR_TEST);
+    glBlitFramebuffer(0, 0, old.width, old.height, 0, 0, wanted.width, wanted.height, GL_COLOR_BUFFER_BIT,
+                      filter);
+    ForgetTarget();
+}
+
 Surface ResolveSamples(const Surface& surface)
 {
     SurfaceLayout layout = surface.Layout();
     layout.samples = 0;
     Surface plain(layout);
-    const GLuint from = GetFramebuffer(&surface, nullptr), to = GetFramebuffer(&plain, nullptr);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-    glDisable(GL_SCISSOR_TEST);
-    glBlitFramebuffer(0, 0, layout.width, layout.height, 0, 0, layout.width, layout.height,
-                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    ForgetTarget();
+    CopyPixels(surface, plain, GL_NEAREST);
     return plain;
+}
+
+void CopyPicture(const Surface& from, const Surface& to)
+{
+    if (!from || !to || !ContextIsOpen())
+        return;
+    if (from.Layout().samples > 1)
+        CopyPixels(ResolveSamples(from), to, GL_LINEAR);
+    else
+        CopyPixels(from, to, GL_LINEAR);
 }
 
 std::vector<std::byte> Surface::Read(int level, int face) const

@@ -171,6 +171,11 @@ void DrawView(Camera& own)
     MeasureSun(camera, GetTrackLightPosition(race->track));
     IssueSunQueries(camera, GetTrackLightPosition(race->track));
     CopyPictureForDrops(camera);
+    if (RainsOnWindscreen(camera))
+    {
+        MarkWindscreen(camera);
+        DrawDropletsOnWindscreen(camera);
+    }
     ShowMirror(camera);
 }
 

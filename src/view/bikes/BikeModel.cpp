@@ -198,11 +198,13 @@ BikeParts PlaceParts(const RaceBike& bike)
 Vector3 GetWheelContactPoint(const RaceBike& bike, int wheel)
 {
     const GPBikeWheel& w = bike.physics->body.wheels[size_t(wheel)];
-    if (w.onGround)
-        return w.contactPoint;
-    const Vector3& hub = bike.pose.wheelPoints[size_t(wheel)];
-    return bike.pose.position + bike.Side() * hub.x + bike.pose.up * (hub.y - w.radius) +
-           bike.pose.heading * hub.z;
+    const Vector3 hub = Vec3TransformByMatrix(bike.pose.wheelPoints[size_t(wheel)], FrameOf(bike));
+    if (!w.onGround)
+        return hub - bike.pose.up * w.radius;
+    // The wheel has rolled on since its contact was found: what it leaves behind would begin half a metre too late.
+    const Vector3& normal = w.contactPlane.normal;
+    const Vector3 ahead = Vec3Normalise(bike.pose.heading - normal * Dot(bike.pose.heading, normal));
+    return w.contactPoint + ahead * Dot(hub - w.contactPoint, ahead);
 }
 
 float GetRearLightLevel(const RaceBike& bike)
@@ -402,4 +404,13 @@ void DrawWindscreens(const Camera& camera)
     EndDrawing();
     if (camera.mode == CameraCockpit && camera.target)
         models->cockpit.DrawWindscreen(*camera.target);
+}
+
+void MarkWindscreen(const Camera& camera)
+{
+    using enum platform::StencilOperation;
+    platform::Clear({.clearStencil = true});
+    SetStencilMode(platform::Compare::Always, 1, Keep, Keep, Replace, 0xFF, 0xFF);
+    models->cockpit.DrawWindscreenShape(*camera.target, NoCulling | NoColourWrite | NoAlphaWrite |
+                                                            StencilTest | DepthMode(2));
 }

@@ -91,3 +91,5 @@ void DrawBikes(const Camera& camera, BikeGroup group);
 void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place);
 void DrawBikeGlare();
 void DrawWindscreens(const Camera& camera);
+/// Leaves 1 in the stencil where the camera looks through the windscreen of its bike, and 0 elsewhere.
+void MarkWindscreen(const Camera& camera);

@@ -142,6 +142,13 @@ void Cockpit::Draw(const RaceBike& bike) const
     SetWorldMatrix({});
 }
 
+void Cockpit::DrawWindscreenShape(const RaceBike& bike, uint32_t renderWord) const
+{
+    SetWorldFromFrame(FrameOf(bike));
+    mesh.Draw(Screen, renderWord);
+    SetWorldMatrix({});
+}
+
 void Cockpit::DrawWindscreen(const RaceBike& bike) const
 {
     SetWorldFromFrame(FrameOf(bike));

@@ -17,6 +17,8 @@ public:
     void Draw(const RaceBike& bike) const;
     /// Behind all that one sees through it.
     void DrawWindscreen(const RaceBike& bike) const;
+    /// Its shape alone, for the stencil.
+    void DrawWindscreenShape(const RaceBike& bike, uint32_t renderWord) const;
 
 private:
     enum Group

@@ -65,7 +65,8 @@ void Camera::SolveCockpit(const FilmedBike& bike)
 
 // Mounted on the bike
 
-/// While laps remain these views change by themselves, sometimes to the low one of a fall.
+/// While laps remain these views change by themselves, sometimes to the low one of a fall. One that is shown for a moment
+/// only stays: the player's own would be back in the next tick.
 static void ChangeByChance(Camera& camera)
 {
     static uint64_t random = 0;
@@ -73,7 +74,7 @@ static void ChangeByChance(Camera& camera)
     const bool races = bike.laps >= bike.cursor.highestLap && !(GetGameStateFlags() & ShowingReplay);
     const int ticks = cameraSettings.mountTicks;
     if (!(cameraSettings.mountsChange || races) || ticks == 0 || race->clock % ticks != 0 ||
-        bike.pose.crashTimer > 0)
+        camera.keptMode >= 0)
         return;
     random += uint64_t(int64_t(StepCounter));
     const int draw = NextRandom(random) % 700 / 100;
@@ -100,14 +101,21 @@ void Camera::SolveMounted(const FilmedBike& bike, int number)
     const auto toWorld = [&](const Vector3& v) { return side * v.x + above * v.y + mounted.axis * v.z; };
     const float middle = std::cos(across * std::numbers::pi_v<float> / 2) + 1;
     const Vector3 shift{mount.trackXScale * across, mount.trackYScale * 0.5f * middle * middle, 0};
-    const Vector3 eye =
-        KeepCameraClear(bike.Middle() + toWorld(Vector3{mount.x, mount.y, mount.z} + shift), bike.Middle());
+    // Posts and gaps of a wall would shove the eye to and fro.
+    constexpr float givesWay = 0.25f; // share of the way in a tick
+    const Vector3 wish = bike.Middle() + toWorld(Vector3{mount.x, mount.y, mount.z} + shift);
+    const Vector3 shove = KeepCameraClear(wish, bike.Middle()) - wish;
+    mounted.shove = cut ? shove : Blend(mounted.shove, shove, givesWay);
+    const Vector3 eye = LiftAboveGround(wish + mounted.shove, bike.Middle());
     position = cut ? eye : Blend(eye, position, mount.positionSmoothing);
 
     const float flat = std::cos(mount.xRotation);
     const Vector3 turned = toWorld(
         {std::sin(mount.yRotation) * flat, -std::sin(mount.xRotation), std::cos(mount.yRotation) * flat});
-    const Vector3 look = Blend(turned, Vec3Normalise(bike.Middle() - position), mount.lookAtBike);
+    // A wall may press the eye against the bike, which then lies in no direction worth turning to.
+    constexpr float tooNear = 1; // metres
+    const Vector3 way = bike.Middle() - position;
+    const Vector3 look = Blend(turned, way * (1 / std::max(Vec3Length(way), tooNear)), mount.lookAtBike);
     forward = Dot(look, look) > 0.01f ? Vec3Normalise(look) : Vector3{0, 0, 1};
     up = Vec3Normalise(Blend(worldUp, bike.up, mount.lean));
     fov = mount.fieldOfView;

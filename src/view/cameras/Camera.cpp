@@ -5,6 +5,7 @@
 #include "core/Heap.h"
 #include "core/Random.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
@@ -68,7 +69,7 @@ void CreateRaceCameras()
     OnScopeEnd([](void*) { cameras.clear(); }, nullptr);
 
     auto& automatic = cameraSettings.automatic;
-    automatic.unlockFilters.SetAllowed(raceSettings.mode == GameMode::Demo);
+    automatic.unlockFilters.SetAllowed(raceSettings.mode == GameMode::Demo && CountDemoRaces() % 3 == 0);
     automatic.filter.SetAllowed(automatic.unlockFilters);
     ResetTolmMinFov();
 }
@@ -302,7 +303,7 @@ Vector3 Camera::GetFocusDrift() const
 static float SprayOf(const RaceBike& bike, const Camera& camera)
 {
     const BikePose& pose = bike.pose;
-    const Vector3 way = pose.position + pose.wheelPoints[1] - camera.position;
+    const Vector3 way = FilmedBike(bike).ToWorld(pose.wheelPoints[1]) - camera.position;
     const auto flat = [](const Vector3& v) { return Vec3Normalise({v.x, 0, v.z}); };
     const float near = std::clamp((20 - Vec3Length(way)) / 15, 0.0f, 1.0f);
     const float inView = std::clamp(64 * Dot(flat(way), flat(camera.forward)) - 63, 0.0f, 1.0f);
@@ -322,9 +323,14 @@ float Camera::MeasureSpray() const
             return 0;
     float most = 0;
     for (const auto& bike : race->bikes)
-        if (!bike->absent && !bike->entry.ghosted && bike->entry.rider != BikeEntry::Rider::Ghost &&
-            !(IsBehindBike() && bike.get() == target))
-            most = std::max(most, SprayOf(*bike, *this));
+    {
+        if (bike->absent || bike->entry.ghosted || bike->entry.rider == BikeEntry::Rider::Ghost ||
+            (IsBehindBike() && bike.get() == target))
+            continue;
+        most = std::max(most, SprayOf(*bike, *this));
+        if (raceSettings.mode == GameMode::TimeTrial)
+            break; // whoever else is there rides another lap
+    }
     return most;
 }
 

@@ -5,6 +5,7 @@
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "race/bike/RaceBikeTweaks.h"
+#include "race/lessons/Lessons.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/CameraSettings.h"
 
@@ -31,6 +32,16 @@ void ResetViews()
     ResetCamerasToStart();
 }
 
+/// The guide shows first how it is done.
+static void PointAtGuide(Camera& camera, const Tutorial& lesson)
+{
+    const bool guideRides = lesson.phase == Tutorial::Phase::Demonstration;
+    if (guideRides)
+        camera.SetMode(CameraChaseFar);
+    if (guideRides || lesson.phase == Tutorial::Phase::Handover || lesson.phase == Tutorial::Phase::Lesson)
+        camera.target = guideRides ? &lesson.GetGuide() : &lesson.GetRider();
+}
+
 void Camera::RestoreMode()
 {
     SetMode(CameraTolm);
@@ -39,6 +50,8 @@ void Camera::RestoreMode()
     automatic.bike.SetAllowed(true);
     cameraSettings.mountsChange.SetAllowed(false);
     keptMode = -1;
+    if (race->school && race->school->lesson)
+        PointAtGuide(*this, *race->school->lesson);
     if (!target || !target->IsHere() || GetGameStateFlags() & ShowingReplay)
         return;
     const int player = target->data.LocalPlayer();

@@ -62,10 +62,10 @@ static const DropletSettings* SettingsOf(const Camera& camera)
                                       : nullptr;
 }
 
-/// Drops bend the picture where there is a copy of it to look into.
+/// Drops bend the picture where there can be a copy of it to look into.
 static bool CanBend()
 {
-    return dx.pixelShader && GetCustomRenderTarget() && sharedTargets.canvas && sharedTargets.canvas->surface;
+    return dx.pixelShader && sharedTargets.canvas && sharedTargets.canvas->surface;
 }
 
 void LoadDroplets()
@@ -191,10 +191,10 @@ void CopyPictureForDrops(const Camera& camera)
 {
     if (!LensDroplets::current || !CanBend() || !SettingsOf(camera))
         return;
+    FlushBatch();
     RenderTarget* const picture = GetCustomRenderTarget();
     if (!picture)
-        return;
-    FlushBatch();
+        return platform::CopyPicture(platform::BackBuffer(), sharedTargets.canvas->surface);
     const KeepCamera keep;
     const DrawInto into(*sharedTargets.canvas);
     DrawTargetPass(*picture, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
@@ -219,26 +219,21 @@ static LensLook LookOf(const Camera& camera)
     return look;
 }
 
-void DrawDroplets(const Camera& camera)
+/// To the card; returns how many there are.
+static int SendDrops(LensDroplets& lens, const DropletSettings& settings, const LensLook& look)
 {
-    LensDroplets* const lens = LensDroplets::current;
-    const DropletSettings* const settings = SettingsOf(camera);
-    if (!lens || HidesWeather() || !settings)
-        return;
-    FlushBatch();
-    const LensLook look = LookOf(camera);
     const bool bends = CanBend();
     int first = 0, count = 0;
-    lens->vertices.Restart();
-    for (const Drop& drop : lens->drops)
+    lens.vertices.Restart();
+    for (const Drop& drop : lens.drops)
     {
         if (!drop.isThere)
             continue;
         const float speed = std::hypot(drop.vx, drop.vy);
         const Vector3 streak = !bends || speed == 0 ? Vector3{0, 1, 1}
                                                     : Vector3{drop.vx / speed, drop.vy / speed,
-                                                              1 + std::sqrt(speed) * settings->stretch};
-        auto* const vertices = reinterpret_cast<DropVertex*>(lens->vertices.LockDynamicBuffer(4, first));
+                                                              1 + std::sqrt(speed) * settings.stretch};
+        auto* const vertices = reinterpret_cast<DropVertex*>(lens.vertices.LockDynamicBuffer(4, first));
         constexpr uint32_t corners[4] = {0x00000000, 0x00FF0000, 0x00FFFF00, 0x0000FF00};
         for (int i = 0; i < 4; ++i)
             vertices[i] = {(drop.x - 0.5f) * look.scale + 0.5f,
@@ -249,19 +244,61 @@ void DrawDroplets(const Camera& camera)
                            corners[i]};
         ++count;
     }
+    if (count > 0)
+        lens.vertices.Send();
+    return count;
+}
+
+/// Where the current projection and world matrix put the lens.
+static void DrawDrops(const Camera& camera, uint32_t stencil)
+{
+    LensDroplets* const lens = LensDroplets::current;
+    const int count = SendDrops(*lens, *SettingsOf(camera), LookOf(camera));
     if (count == 0)
         return;
-    lens->vertices.Send();
-
-    const KeepCamera keep;
-    const float half = 0.5f / camera.aspect;
-    SetOrthographicProjection(0.5f - half, 0.5f + half, 0, 1, 0, 1);
-    constexpr uint32_t word = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU);
     SetStreams(lens->vertices.device, sizeof(DropVertex), &lens->indices);
+    const uint32_t word = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU) | stencil;
     Texture* const textures[] = {lens->texture.get(), nullptr, sharedTargets.canvas.get(), nullptr};
-    if (bends)
+    if (CanBend())
         BindDrawTextures(textures, 0x11091130, word, SHADER_DROPLETS);
     else
         BindDrawTextures({textures, 1}, STAGE_TEXTURE | STAGE_VERTEX_ALPHA, word, SHADER_DROPLETS);
     DrawTriangles(0, 2 * count);
+}
+
+static bool HasDrops(const Camera& camera)
+{
+    return LensDroplets::current && !HidesWeather() && SettingsOf(camera);
+}
+
+bool RainsOnWindscreen(const Camera& camera)
+{
+    return HasDrops(camera) && camera.mode == CameraCockpit && camera.seen && scene.dropletsStencil &&
+           currentMode.stencilBits > 0;
+}
+
+void DrawDropletsOnWindscreen(const Camera& camera)
+{
+    using enum platform::StencilOperation;
+    constexpr float height = 0.26f;            ///< metres that the drops' square has on the bike
+    constexpr Vector3 middle{0, 1.02f, 0.02f}; ///< from the bike's position
+    const EffectBike& bike = *camera.seen;
+    const Vector3 right = -bike.Side() * height, down = -bike.up * height;
+    const Vector3 centre = bike.position + bike.up * middle.y + bike.forward * middle.z;
+    FlushBatch();
+    SetWorldFromFrame({{{right, down, bike.forward}}, centre - (right + down) * 0.5f});
+    SetStencilMode(platform::Compare::Equal, 1, Keep, Keep, Keep, 0xFF, 0xFF);
+    DrawDrops(camera, StencilTest);
+    SetWorldMatrix({});
+}
+
+void DrawDroplets(const Camera& camera)
+{
+    if (!HasDrops(camera) || RainsOnWindscreen(camera))
+        return;
+    FlushBatch();
+    const KeepCamera keep;
+    const float half = 0.5f / camera.aspect;
+    SetOrthographicProjection(0.5f - half, 0.5f + half, 0, 1, 0, 1);
+    DrawDrops(camera, 0);
 }

@@ -15,3 +15,8 @@ void UpdateDroplets(const Camera& camera);
 /// What the drops bend. Does nothing without drops.
 void CopyPictureForDrops(const Camera& camera);
 void DrawDroplets(const Camera& camera);
+
+/// In the cockpit the bike's windscreen gets wet instead of the lens.
+bool RainsOnWindscreen(const Camera& camera);
+/// Only where the stencil holds 1, see MarkWindscreen() in view/bikes/BikeModel.h.
+void DrawDropletsOnWindscreen(const Camera& camera);

@@ -2,6 +2,7 @@
 
 #include "race/Race.h"
 #include "render/SceneSettings.h"
+#include "view/bikes/BikeModel.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/CameraSets.h"
 #include "view/effects/SkidMarks.h"
@@ -29,7 +30,7 @@ static void FillWheel(const RaceBike& bike, int number, EffectWheel& effect)
     const GPBikeWheel& wheel = body.wheels[size_t(number)];
     effect.touches = wheel.onGround;
     effect.surface = wheel.materialId;
-    effect.point = wheel.contactPoint;
+    effect.point = GetWheelContactPoint(bike, number);
     effect.normal = wheel.contactPlane.normal;
     effect.hub = wheel.centre - body.position;
     effect.spin = wheel.spin;
