@@ -1,5 +1,6 @@
 // How a player's controller works: gears by hand, sliding, and how strongly it shakes.
 
+#include "core/GameState.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/Profiles.h"
@@ -56,5 +57,6 @@ private:
 
 void ShowControlStyle(int player)
 {
-    GoToScreen(std::make_shared<PCControlStyleScreen>(player), {}, player);
+    GoToScreen(std::make_shared<PCControlStyleScreen>(player), {},
+               GetGameStateFlags() & InFrontend ? -1 : player);
 }

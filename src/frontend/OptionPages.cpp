@@ -36,6 +36,12 @@ static std::string PlayerSubtitle(int player)
     return player >= 0 && ActivePlayers().size() > 1 ? GetPlayerProfile(player).record.name : "";
 }
 
+/// In a race others must not change a player's options. In the menus a page that nobody steers would be a dead end.
+static int OwnerFor(int player)
+{
+    return GetGameStateFlags() & InFrontend ? -1 : player;
+}
+
 // The player
 
 class PlayerOptionsScreen : public MenuScreen
@@ -91,7 +97,7 @@ private:
 
 void ShowPlayerOptions(int player)
 {
-    GoToScreen(std::make_shared<PlayerOptionsScreen>(player), {}, player);
+    GoToScreen(std::make_shared<PlayerOptionsScreen>(player), {}, OwnerFor(player));
 }
 
 // The gearbox
@@ -187,7 +193,7 @@ public:
         if (row == Load)
             ChooseSlot(LookupText(textLoadSetup), false, [this](int slot) { profile.LoadSetupSlot(slot); });
         else if (row == Gearbox)
-            GoToScreen(std::make_shared<GearboxSetupScreen>(player), {}, player);
+            GoToScreen(std::make_shared<GearboxSetupScreen>(player), {}, OwnerFor(player));
         else if (row == Save)
             ChooseSlot(LookupText(textSaveSetup), true, [this](int slot) { SaveTo(slot); });
         return row >= 0 ? int(Nothing) : row;
@@ -252,7 +258,7 @@ private:
                 if (slot >= 0)
                     chosen(slot);
             },
-            player);
+            OwnerFor(player));
     }
 
     void SaveTo(int slot)
@@ -270,10 +276,10 @@ private:
                                  if (answer == 0)
                                      store(name);
                              },
-                             {.mayGoBack = true, .pad = player});
+                             {.mayGoBack = true, .pad = OwnerFor(player)});
         AskForText(
             {.title = LookupText(textNameSetup), .text = LookupText(textBikeSetupTitle), .maxLength = 32},
-            store, player);
+            store, OwnerFor(player));
     }
 
     const int player;
@@ -299,7 +305,7 @@ void ShowBikeSetup(ScreenResult closed)
                     if (closed)
                         closed(result);
                 },
-                player);
+                OwnerFor(player));
         },
         textPressFirst);
 }

@@ -206,7 +206,7 @@ void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
     DrawDetails(*choice);
     const float middle = (stage.min.y + stage.max.y) / 2;
     if (selection > 0)
-        Print("<", {stage.min.x + 0.015f, middle}, heading, paper, Middle);
+        DrawScrollArrow({stage.min.x + 0.015f, middle}, {-1, 0});
     if (selection + 1 < int(choices.size()))
-        Print(">", {1 - margin, middle}, heading, paper, Middle);
+        DrawScrollArrow({1 - margin, middle}, {1, 0});
 }
