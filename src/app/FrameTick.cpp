@@ -53,7 +53,9 @@ void RunDueSteps(int64_t now)
     if (nextStepTime + mostSteps * ticksPerStep < now)
         nextStepTime = now - mostSteps * ticksPerStep;
 
-    for (bool more = true; more && nextStepTime < now; nextStepTime += ticksPerStep)
+    // A step that loads a mode begins the schedule anew, perhaps long before `now`.
+    int left = mostSteps;
+    for (bool more = true; more && left > 0 && nextStepTime < now; nextStepTime += ticksPerStep, --left)
     {
         PollInput();
         if (CurrentUpdate && (runGo || runStep != 0 || runGrab != 0))

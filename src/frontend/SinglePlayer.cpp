@@ -81,7 +81,7 @@ static void StartTimeTrial(PlayerProfile& player)
         OwnBestLap
     };
     SetUpTimeTrial(player);
-    loadedGhost = {};
+    loadedGhost = {.buffer = loadedGhost.buffer};
     if (player.record.timeTrialOption == NoGhost)
     {
         raceSettings.ghostBike.SetAllowed(false);

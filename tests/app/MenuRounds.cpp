@@ -118,9 +118,10 @@ static void GoHome()
 {
     for (int presses = 0; presses < 60; ++presses)
     {
+        Step(20); // pages hear nobody while they fade in
         if (IsHome())
             return;
-        Press(presses % 4 == 3 ? SDL_SCANCODE_RETURN : SDL_SCANCODE_ESCAPE, 70);
+        Press(presses % 4 == 3 ? SDL_SCANCODE_RETURN : SDL_SCANCODE_ESCAPE, 50);
     }
     GiveUp("There is no way back from \"" + (CurrentPage() ? CurrentPage()->title : "nowhere") + "\"");
 }
