@@ -40,9 +40,8 @@ public:
         const float middle = (stage.min.x + stage.max.x) / 2;
         DrawGlow({middle, 0.40f}, {0.36f, 0.34f}, Faded({70, 96, 150, 110}, light));
         DrawGlow({middle, stage.max.y - 0.075f}, {0.30f, 0.040f}, Faded({200, 214, 240, 90}, light));
-        // Both fit with room to spare, whatever the picture's shape, and he never turns his back.
-        const float zoom = (2.4f / std::max(2.5f * stage.Height() / stage.Width(), 1.75f) - 0.75f) / 2;
-        viewer->Draw(stage, 2.2f + 0.45f * std::sin(turn), zoom, light);
+        constexpr float front = 2.2f, zoom = 0.1f;
+        viewer->Draw(stage, front + 0.45f * std::sin(turn), zoom, light); // he never turns his back
     }
 
     bool isDrawn = false; ///< in this picture

@@ -245,8 +245,8 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const auto [x, y, width, height] = ToViewport(area);
     SetViewportRect(x, y, width, height);
     platform::Clear({.clearDepth = true, .clearStencil = true});
-    // Far enough for the whole bike, seen from its side.
-    constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 1.75f, nearest = 0.75f, farther = 2;
+    // Far enough for the whole bike, seen from its side, and for who stands over it.
+    constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 2.5f, nearest = 0.75f, farther = 2;
     const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
     const float distance =
         std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
