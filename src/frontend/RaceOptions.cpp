@@ -173,8 +173,7 @@ class TimeTrialsOptionsScreen : public GameModeOptionsScreen
 {
 public:
     explicit TimeTrialsOptionsScreen(PlayerProfile& player)
-        : GameModeOptionsScreen(textTimeTrial, player, player.record.timeTrial,
-                                {Row::Start, Row::Class, Row::Track, Row::Rider})
+        : GameModeOptionsScreen(textTimeTrial, player, player.record.timeTrial, ListRows(player.record))
     {
     }
 
@@ -198,6 +197,15 @@ protected:
             Print(lap.name, {x + 0.045f, y}, label, isOwn ? paper : quiet, Left, 0.15f);
             Print(FormatTimeFormat(lap.time, 2), {1 - margin, y}, label, isOwn ? paper : quiet, Right);
         }
+    }
+
+private:
+    static std::vector<Row> ListRows(const ProfileRecord& record)
+    {
+        std::vector<Row> rows = {Row::Start, Row::Class, Row::Track, Row::Rider};
+        if (record.moreTimeTrialOptions)
+            rows.push_back(Row::PlayerOptions);
+        return rows;
     }
 };
 
