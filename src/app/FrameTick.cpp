@@ -68,6 +68,7 @@ void RunDueSteps(int64_t now)
 void FrameTick()
 {
     globalRandomState += int64_t(StepCounter);
+    PresentFrame(); // the card had the time since it was drawn; nobody sees it during the wait
     platform::SleepUntil(nextStepTime + 1);
     RunDueSteps(platform::Ticks());
     const int32_t drawnBefore = FrameCounter;

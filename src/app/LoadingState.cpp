@@ -14,6 +14,7 @@
 #include "platform/Clock.h"
 #include "platform/Window.h"
 #include "render/Device.h"
+#include "render/Shaders.h"
 #include "render/VideoPlayer.h"
 #include "sound/Sound.h"
 #include "ui/LoadingPicture.h"
@@ -54,6 +55,8 @@ static void Load()
     AutoSaveSettingsAndProfiles();
     if (target.load)
         target.load();
+    if (target.flags == InRace)
+        PrepareRacePrograms();
     FileReadHook = nullptr;
     RestartFrameSchedule(platform::Ticks()); // the picture fades out from here, however long that took
 }

@@ -26,8 +26,12 @@ struct SurfaceAccess
 {
     static GLuint Name(const Surface& s) { return s.name; }
     static uint32_t Serial(const Surface& s) { return s.serial; }
-    static void MarkDrawnInto(const Surface& s) { s.levelsBehind = s.layout.automaticLevels; }
-    static bool TakeLevelsBehind(const Surface& s) { return std::exchange(s.levelsBehind, false); }
+    static void MarkDrawnInto(const Surface& s)
+    {
+        s.picturesBehind = s.layout.automaticLevels || s.layout.samples > 1;
+    }
+    static bool TakePicturesBehind(const Surface& s) { return std::exchange(s.picturesBehind, false); }
+    static std::unique_ptr<Surface>& Plain(const Surface& s) { return s.plain; }
 };
 struct BufferAccess
 {
@@ -37,6 +41,7 @@ struct BufferAccess
 struct ShaderAccess
 {
     static GLuint Name(const Shader& s) { return s.name; }
+    static GLuint Untested(const Shader& s) { return s.untested; }
     static uint32_t Serial(const Shader& s) { return s.serial; }
 };
 
@@ -54,6 +59,6 @@ void ForgetBoundTexture();
 /// Another framebuffer was bound than the target's, or states were changed behind the draws' back.
 void ForgetTarget();
 int SamplesOfTarget();
-/// A copy with one sample for each pixel.
-Surface ResolveSamples(const Surface& surface);
+/// What can be read and drawn as a texture: of a target with samples its copy with one for each pixel.
+const Surface& PlainPicture(const Surface& surface);
 }

@@ -182,7 +182,8 @@ static void SendScreenConstants(bool points)
     const float pixelX = 1.0f / float(std::max(viewport.width, 1)),
                 pixelY = 1.0f / float(std::max(viewport.height, 1));
     constexpr float shift = 127.0f / 128.0f;
-    SetScreenConstants({pixelX * shift, pixelY * shift, points ? pixelX : 0, points ? pixelY : 0});
+    SetScreenConstants({pixelX * shift, pixelY * shift, points ? pixelX : 0, points ? pixelY : 0,
+                        SamplesOfTarget() > 1 ? 1.0f : 0.0f, 0, 0, 0});
 }
 
 // State
@@ -250,6 +251,15 @@ static void SendScissor(const DrawState& state)
         Send(glScissor, state.scissor.x, state.scissor.y, state.scissor.width, state.scissor.height);
 }
 
+/// Masks, such as leaves, have smooth edges too: alpha says how many of a pixel's samples are drawn. Low references
+/// only leave out what is empty, and alpha has another meaning there.
+static bool CoversSamples(const DrawState& state)
+{
+    constexpr int lowestOfMasks = 32;
+    return SamplesOfTarget() > 1 && state.alphaReference >= lowestOfMasks && !state.alphaBelow &&
+           !state.blend.on;
+}
+
 static void SendEnding(const DrawState& state)
 {
     const auto channel = [&](int shift) { return float(state.fogColour >> shift & 0xFF) / 255.0f; };
@@ -257,7 +267,8 @@ static void SendEnding(const DrawState& state)
     const bool test = reference != 0;
     SetEndingConstants({channel(16), channel(8), channel(0), state.fog ? 1.0f : 0.0f,
                         test && !state.alphaBelow ? reference : 0.0f,
-                        test && state.alphaBelow ? reference : 256.0f, state.highlights ? 1.0f : 0.0f, 0});
+                        test && state.alphaBelow ? reference : 256.0f, state.highlights ? 1.0f : 0.0f,
+                        CoversSamples(state) ? 1.0f : 0.0f});
 }
 
 static void SendState(const DrawState& state)
@@ -289,6 +300,8 @@ static void SendState(const DrawState& state)
         SendStencil(state.stencil);
     if (all || before->clip != state.clip || before->scissor != state.scissor)
         SendScissor(state);
+    if (all || CoversSamples(*before) != CoversSamples(state))
+        Enable(GL_SAMPLE_ALPHA_TO_COVERAGE, CoversSamples(state));
     SendEnding(state);
     before = state;
 }
@@ -340,7 +353,7 @@ static void SendSampler(int stage, const Sampler& sampler)
 static void BindTexture(int stage, const Surface* surface)
 {
     const uint32_t serial = surface ? SurfaceAccess::Serial(*surface) : 0;
-    const bool behind = surface && SurfaceAccess::TakeLevelsBehind(*surface);
+    const bool behind = surface && SurfaceAccess::TakePicturesBehind(*surface);
     if (Memo().textures[stage] == serial && !behind)
         return;
     const GLenum target = surface ? TextureTarget(surface->Layout()) : GL_TEXTURE_2D;
@@ -456,6 +469,10 @@ void Draw(const DrawCall& call)
     if (!context || !Memo().colour || !call.vertexShader || !*call.vertexShader || !call.pixelShader ||
         !*call.pixelShader || !call.vertices || !*call.vertices || call.count < 1)
         return;
+    std::array<const Surface*, TextureStages> textures = call.textures;
+    for (const Surface*& texture : textures)
+        if (texture)
+            texture = &PlainPicture(*texture);
     const bool points = call.primitive == Primitive::Points;
     BindTarget();
     SendScreenConstants(points);
@@ -469,11 +486,11 @@ void Draw(const DrawCall& call)
         SendState(call.state);
     for (int i = 0; i < TextureStages; ++i)
     {
-        BindTexture(i, call.textures[i]);
-        if (call.textures[i])
+        BindTexture(i, textures[i]);
+        if (textures[i])
             SendSampler(i, call.samplers[i]);
     }
-    UseProgram(*call.vertexShader, *call.pixelShader);
+    UseProgram(*call.vertexShader, *call.pixelShader, call.state.alphaReference != 0);
     ++graphicsCounters.draws;
     if (points)
         return DrawPoints(call);
@@ -565,14 +582,12 @@ bool ShowPicture(float aspect)
     if (!context || graphicsFaults.condition != DeviceCondition::Working)
         return false;
     const int width = backBuffer.Layout().width, height = backBuffer.Layout().height;
-    Surface plain;
-    if (backBuffer.Layout().samples > 1)
-        plain = ResolveSamples(backBuffer);
+    const Surface& plain = PlainPicture(backBuffer);
 
     int windowWidth = 0, windowHeight = 0;
     GetClientSize(windowWidth, windowHeight);
     const Rectangle fit = FitPicture(windowWidth, windowHeight, aspect);
-    const GLuint source = GetFramebuffer(plain ? &plain : &backBuffer, nullptr);
+    const GLuint source = GetFramebuffer(&plain, nullptr);
     ForgetTarget();
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);

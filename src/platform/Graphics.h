@@ -15,6 +15,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -63,7 +64,7 @@ struct SurfaceLayout
     bool cube = false;            ///< six faces; width is the edge
     bool target = false;          ///< can be drawn into; its colours are then always A8R8G8B8
     bool automaticLevels = false; ///< the smaller levels follow the first one, which is drawn into
-    int samples = 0;              ///< for each pixel, when edges are smoothed
+    int samples = 0;              ///< for each pixel of a target, when edges are smoothed
 };
 
 /// A picture on the card: a texture, a target to draw into, or a depth buffer.
@@ -96,7 +97,8 @@ private:
     uint32_t serial = 0; ///< never given twice, unlike the name
     SurfaceLayout layout;
     bool written = false;
-    mutable bool levelsBehind = false; ///< drawn into since the smaller levels were made
+    mutable bool picturesBehind = false;    ///< drawn into since the smaller levels, or `plain`, were made
+    mutable std::unique_ptr<Surface> plain; ///< of a target with samples: the same with one for each pixel
 };
 
 /// A level's pixels in main memory, to be read and changed; they go back to the card when the lock ends.
@@ -218,8 +220,12 @@ public:
 private:
     friend struct ShaderAccess;
     uint32_t name = 0;
+    uint32_t untested =
+        0; ///< a pixel program without the alpha test, which keeps cards from skipping hidden pixels
     uint32_t serial = 0;
 };
+/// Links the pair now: its first draw would wait for it.
+void PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
 constexpr int VertexConstantCount = 96;
 constexpr int PixelConstantCount = 32;

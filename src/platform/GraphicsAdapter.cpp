@@ -157,7 +157,8 @@ static GraphicsAdapter DescribeContext()
     adapter.driver = Text(GL_VENDOR);
     adapter.description = Text(GL_RENDERER);
     adapter.driverVersion = ParseVersion(Text(GL_VERSION));
-    if (!DrawsInSoftware(adapter)) // there may be a card that nobody uses
+    adapter.isProcessor = DrawsInSoftware(adapter);
+    if (!adapter.isProcessor) // there may be a card that nobody uses
         ReadBusNumbers(adapter);
 
     adapter.capabilities = Capabilities();
@@ -174,7 +175,7 @@ static GraphicsAdapter DescribeContext()
     adapter.textureMemory = 256; // what the game can use at most; no card with OpenGL 3.3 has less
 
     adapter.maxTextureWidth = adapter.maxTextureHeight = Limit(GL_MAX_TEXTURE_SIZE);
-    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !DrawsInSoftware(adapter))
+    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !adapter.isProcessor)
         adapter.maxAnisotropy = Limit(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
     adapter.maxTextureBlendStages = 8;
     adapter.maxSimultaneousTextures = TextureStages;

@@ -172,7 +172,8 @@ Surface& Surface::operator=(Surface&& other) noexcept
     std::swap(serial, other.serial);
     std::swap(layout, other.layout);
     std::swap(written, other.written);
-    std::swap(levelsBehind, other.levelsBehind);
+    std::swap(picturesBehind, other.picturesBehind);
+    std::swap(plain, other.plain);
     return *this;
 }
 
@@ -201,23 +202,25 @@ static void CopyPixels(const Surface& from, const Surface& to, GLenum filter)
     ForgetTarget();
 }
 
-Surface ResolveSamples(const Surface& surface)
+const Surface& PlainPicture(const Surface& surface)
 {
     SurfaceLayout layout = surface.Layout();
+    if (layout.samples < 2)
+        return surface;
     layout.samples = 0;
-    Surface plain(layout);
-    CopyPixels(surface, plain, GL_NEAREST);
-    return plain;
+    std::unique_ptr<Surface>& plain = SurfaceAccess::Plain(surface);
+    const bool isNew = !plain;
+    if (isNew)
+        plain = std::make_unique<Surface>(layout);
+    if (SurfaceAccess::TakePicturesBehind(surface) || isNew)
+        CopyPixels(surface, *plain, GL_NEAREST);
+    return *plain;
 }
 
 void CopyPicture(const Surface& from, const Surface& to)
 {
-    if (!from || !to || !ContextIsOpen())
-        return;
-    if (from.Layout().samples > 1)
-        CopyPixels(ResolveSamples(from), to, GL_LINEAR);
-    else
-        CopyPixels(from, to, GL_LINEAR);
+    if (from && to && ContextIsOpen())
+        CopyPixels(PlainPicture(from), to, GL_LINEAR);
 }
 
 std::vector<std::byte> Surface::Read(int level, int face) const
@@ -225,7 +228,7 @@ std::vector<std::byte> Surface::Read(int level, int face) const
     if (!name || !ContextIsOpen() || level >= layout.levels)
         return {};
     if (layout.samples > 1)
-        return ResolveSamples(*this).Read();
+        return PlainPicture(*this).Read();
 
     const Transfer* transfer = FindTransfer(layout);
     std::vector<std::byte> pixels(LevelBytes(level));

@@ -21,7 +21,9 @@ layout(location = 3) in vec4 inBlendWeight;
 layout(location = 4) in vec4 inTangent;
 layout(location = 5) in vec4 inTexture[4];
 uniform vec4 vertexConstants[96];
-uniform vec4 screen; // half a pixel in x and y; for points the size of a pixel, else 0
+uniform vec4 screens[2];
+#define screen screens[0]      // half a pixel in x and y; for points the size of a pixel, else 0
+#define smoothEdges screens[1] // not 0: pixels have several samples
 #define c vertexConstants
 
 vec4 position = vec4(0.0, 0.0, 0.0, 1.0); // in clip space
@@ -41,13 +43,16 @@ void main()
     colour[0] = clamp(colour[0], 0.0, 1.0);
     colour[1] = clamp(colour[1], 0.0, 1.0);
     vec2 at = position.xy;
+    vec2 halfPixel = screen.xy;
+    if (smoothEdges.x != 0.0) // a picture that begins at the screen's edge covers all samples of its first row and column
+        halfPixel *= vec2(greaterThan(vec2(at.x, -at.y), vec2(-position.w)));
     if (screen.z != 0.0)
     {
         vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
         at += (corner * 2.0 - 1.0) * vec2(screen.z, -screen.w) * pointSize * position.w;
         place[0] = vec4(corner, 0.0, 1.0);
     }
-    gl_Position = vec4(at.x + position.w * screen.x, position.w * screen.y - at.y,
+    gl_Position = vec4(at.x + position.w * halfPixel.x, position.w * halfPixel.y - at.y,
                        2.0 * position.z - position.w, position.w);
 }
 )";
@@ -59,54 +64,82 @@ in float fog;
 in vec4 place[4];
 uniform sampler2D stage0, stage1, stage2, stage3;
 uniform vec4 pixelConstants[32];
-uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below, highlights on
+uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below, highlights on, alpha covers samples
 #define c pixelConstants
 
 out vec4 result;
 #line 1
 )";
+static constexpr char pixelTest[] = R"(
+void test(inout float alpha)
+{
+    float level = alpha * 255.0;
+    if (ending[1].w != 0.0) // the edge of a leaf takes a pixel's width
+    {
+        alpha = clamp((level - ending[1].x) / max(fwidth(level), 1.0) + 0.5, 0.0, 1.0);
+        if (alpha == 0.0)
+            discard;
+        return;
+    }
+    level = floor(level + 0.5);
+    if (level < ending[1].x || level >= ending[1].y)
+        discard;
+}
+)";
+static constexpr char pixelNoTest[] = R"(
+void test(inout float alpha) {}
+)";
 static constexpr char pixelEnding[] = R"(
 void main()
 {
     result = clamp(pixel(), 0.0, 1.0);
-    float alpha = floor(result.a * 255.0 + 0.5);
-    if (alpha < ending[1].x || alpha >= ending[1].y)
-        discard;
+    test(result.a);
     result.rgb = min(result.rgb + colour[1].rgb * ending[1].z, 1.0);
     result.rgb = mix(ending[0].rgb, result.rgb, ending[0].a != 0.0 ? clamp(fog, 0.0, 1.0) : 1.0);
 }
 )";
 
-Shader::Shader(Stage stage, std::string_view text, std::string* error)
+/// 0 when the text has faults.
+static GLuint Compile(GLenum kind, std::initializer_list<std::string_view> parts, std::string* error)
 {
-    if (!ContextIsOpen())
-        return;
-    const bool isVertex = stage == Stage::Vertex;
-    const char* const parts[] = {isVertex ? vertexPreamble : pixelPreamble, text.data(),
-                                 isVertex ? vertexEnding : pixelEnding};
-    const GLint lengths[] = {-1, GLint(text.size()), -1};
-    name = glCreateShader(isVertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
-    glShaderSource(name, 3, parts, lengths);
+    std::vector<const char*> texts;
+    std::vector<GLint> lengths;
+    for (const std::string_view part : parts)
+    {
+        texts.push_back(part.data());
+        lengths.push_back(GLint(part.size()));
+    }
+    const GLuint name = glCreateShader(kind);
+    glShaderSource(name, GLsizei(texts.size()), texts.data(), lengths.data());
     glCompileShader(name);
-
     GLint compiled = 0;
     glGetShaderiv(name, GL_COMPILE_STATUS, &compiled);
     if (compiled)
-    {
-        serial = NextSerial();
-        return;
-    }
+        return name;
     char log[2048] = "";
     glGetShaderInfoLog(name, sizeof log, nullptr, log);
     if (error)
         *error = log;
     glDeleteShader(name);
-    name = 0;
+    return 0;
+}
+
+Shader::Shader(Stage stage, std::string_view text, std::string* error)
+{
+    if (!ContextIsOpen())
+        return;
+    if (stage == Stage::Vertex)
+        name = Compile(GL_VERTEX_SHADER, {vertexPreamble, text, vertexEnding}, error);
+    else if ((name = Compile(GL_FRAGMENT_SHADER, {pixelPreamble, text, pixelTest, pixelEnding}, error)))
+        untested = Compile(GL_FRAGMENT_SHADER, {pixelPreamble, text, pixelNoTest, pixelEnding}, error);
+    if (name)
+        serial = NextSerial();
 }
 
 Shader& Shader::operator=(Shader&& other) noexcept
 {
     std::swap(name, other.name);
+    std::swap(untested, other.untested);
     std::swap(serial, other.serial);
     return *this;
 }
@@ -117,6 +150,7 @@ Shader::~Shader()
         return;
     ForgetShader(serial);
     glDeleteShader(name);
+    glDeleteShader(untested); // 0 is no fault
 }
 
 // Registers. Programs keep uniforms of their own, so each one remembers which state of the registers it has.
@@ -145,9 +179,9 @@ void SetPixelConstants(int first, std::span<const float> values)
 {
     pixelRegisters.Set(first, values, PixelConstantCount);
 }
-void SetScreenConstants(const float (&values)[4])
+void SetScreenConstants(const float (&values)[8])
 {
-    screenRegisters.Set(0, values, 1);
+    screenRegisters.Set(0, values, 2);
 }
 void SetEndingConstants(const float (&values)[8])
 {
@@ -167,6 +201,7 @@ struct Uniforms
 struct Program
 {
     uint32_t vertexSerial = 0, pixelSerial = 0;
+    bool alphaTest = false;
     GLuint name = 0;
     Uniforms uniforms[4];
 };
@@ -190,17 +225,19 @@ static Uniforms FindUniforms(GLuint program, const char* name, const Registers& 
     return uniforms;
 }
 
-static void Link(const Shader& vertex, const Shader& pixel)
+static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
+    const GLuint pixelName = alphaTest ? ShaderAccess::Name(pixel) : ShaderAccess::Untested(pixel);
     Program program;
+    program.alphaTest = alphaTest;
     program.vertexSerial = ShaderAccess::Serial(vertex);
     program.pixelSerial = ShaderAccess::Serial(pixel);
     program.name = glCreateProgram();
     glAttachShader(program.name, ShaderAccess::Name(vertex));
-    glAttachShader(program.name, ShaderAccess::Name(pixel));
+    glAttachShader(program.name, pixelName);
     glLinkProgram(program.name);
     glDetachShader(program.name, ShaderAccess::Name(vertex));
-    glDetachShader(program.name, ShaderAccess::Name(pixel));
+    glDetachShader(program.name, pixelName);
     GLint linked = 0;
     glGetProgramiv(program.name, GL_LINK_STATUS, &linked);
     graphicsCounters.programsRefused += !linked;
@@ -210,32 +247,41 @@ static void Link(const Shader& vertex, const Shader& pixel)
         glUniform1i(glGetUniformLocation(program.name, stages[i]), i);
     program.uniforms[0] = FindUniforms(program.name, "vertexConstants", vertexRegisters);
     program.uniforms[1] = FindUniforms(program.name, "pixelConstants", pixelRegisters);
-    program.uniforms[2] = FindUniforms(program.name, "screen", screenRegisters);
+    program.uniforms[2] = FindUniforms(program.name, "screens", screenRegisters);
     program.uniforms[3] = FindUniforms(program.name, "ending", endingRegisters);
     Programs().push_back(program);
     ++graphicsCounters.programsLinked;
 }
 
-static bool IsPair(const Program& program, const Shader& vertex, const Shader& pixel)
-{
-    return program.vertexSerial == ShaderAccess::Serial(vertex) &&
-           program.pixelSerial == ShaderAccess::Serial(pixel);
-}
-
-void UseProgram(const Shader& vertex, const Shader& pixel)
+/// Makes the pair current. It is linked where it was never used before.
+static void SelectProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
     std::vector<Program>& programs = Programs();
-    if (current >= programs.size() || !IsPair(programs[current], vertex, pixel))
+    const auto isWanted = [&](const Program& program)
     {
-        const auto found =
-            std::find_if(programs.begin(), programs.end(),
-                         [&](const Program& program) { return IsPair(program, vertex, pixel); });
-        current = size_t(found - programs.begin());
-        if (found == programs.end())
-            Link(vertex, pixel);
-        else
-            Send(glUseProgram, programs[current].name);
-    }
+        return program.vertexSerial == ShaderAccess::Serial(vertex) &&
+               program.pixelSerial == ShaderAccess::Serial(pixel) && program.alphaTest == alphaTest;
+    };
+    if (current < programs.size() && isWanted(programs[current]))
+        return;
+    const auto found = std::find_if(programs.begin(), programs.end(), isWanted);
+    current = size_t(found - programs.begin());
+    if (found == programs.end())
+        Link(vertex, pixel, alphaTest);
+    else
+        Send(glUseProgram, programs[current].name);
+}
+
+void PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
+{
+    if (vertex && pixel)
+        SelectProgram(vertex, pixel, alphaTest);
+}
+
+void UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
+{
+    SelectProgram(vertex, pixel, alphaTest);
+    std::vector<Program>& programs = Programs();
     for (Uniforms& uniforms : programs[current].uniforms)
         if (uniforms.count && uniforms.version != uniforms.source->version)
         {

@@ -6,11 +6,11 @@
 namespace platform
 {
 /// Makes the pair current, with all registers up to date.
-void UseProgram(const Shader& vertex, const Shader& pixel);
+void UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
-/// Half a pixel in x and y, then the size of a pixel for points; zero for other shapes.
-void SetScreenConstants(const float (&values)[4]);
-/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not, highlights on.
+/// Half a pixel in x and y, then the size of a pixel for points, zero for other shapes; whether edges are smoothed.
+void SetScreenConstants(const float (&values)[8]);
+/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not, highlights on, alpha covers samples.
 void SetEndingConstants(const float (&values)[8]);
 
 /// The context is gone, and every program with it.

@@ -25,6 +25,7 @@ static platform::GraphicsMode savedMode; ///< for the day when the device is los
 static std::unique_ptr<RenderTarget> customTarget;
 static bool usesCustomTarget = false;
 static ViewportRect viewport;
+bool smoothsInSoftware = false;
 
 // Start
 
@@ -90,20 +91,33 @@ static PixelFormat WantedDepth()
         ->format;
 }
 
-/// What the card offers nearest to the setting.
+/// What the card offers up to a number.
+static int SamplesUpTo(int wanted)
+{
+    int samples = 0;
+    for (int count : GetAdapter().sampleCounts)
+        if (count <= wanted)
+            samples = count;
+    return samples;
+}
+
+/// Of the back buffer.
 static int WantedSamples()
 {
     const int setting = vmode.multisamples;
     const std::vector<int>& counts = GetAdapter().sampleCounts;
     if (setting <= 1 || setting == MultisampleSpecial || counts.empty())
         return 0;
-    if (setting >= MultisampleQuality)
-        return counts[std::min(size_t(setting - MultisampleQuality), counts.size() - 1)];
-    int samples = 0;
-    for (int count : counts)
-        if (count <= setting)
-            samples = count;
-    return samples;
+    return setting < MultisampleQuality
+               ? SamplesUpTo(setting)
+               : counts[std::min(size_t(setting - MultisampleQuality), counts.size() - 1)];
+}
+
+/// Of the scene's own target. A processor that draws has no time for them.
+static int SceneSamples()
+{
+    constexpr int smooth = 4;
+    return GetAdapter().isProcessor && !smoothsInSoftware ? 0 : SamplesUpTo(smooth);
 }
 
 static void LogMode(const char* what)
@@ -143,7 +157,8 @@ static bool SetUpCustomTarget()
     const int width = TargetEdge(vmode.width), height = TargetEdge(vmode.height);
     if (width >= vmode.width && height >= vmode.height) // smaller, it would cut the picture
     {
-        customTarget->SetLayout({.width = width, .height = height, .depthFormat = WantedDepth()});
+        customTarget->SetLayout(
+            {.width = width, .height = height, .depthFormat = WantedDepth(), .samples = SceneSamples()});
         usesCustomTarget = customTarget->surface && customTarget->Depth();
     }
     if (usesCustomTarget)

@@ -87,6 +87,8 @@ public:
 
 /// Null when the scene goes straight to the back buffer.
 RenderTarget* GetCustomRenderTarget();
+/// Its edges are smoothed where there is a card. For tests: also where there is none, from the next mode on.
+extern bool smoothsInSoftware;
 
 // Losing the device
 

@@ -103,6 +103,67 @@ void CreatePixelShaders()
             pixelFiles->Load(record.name);
 }
 
+/// What a race can draw with. A test rides in the rain and fails when a pair is missing.
+struct ProgramPair
+{
+    const char *vertex, *pixel;
+    bool alphaTest = false;
+};
+static constexpr ProgramPair racePrograms[] = {
+    {"gouraud", "gouraud"},
+    {"flat", "gouraud"},
+    {"gouraud_tex1", "tex"},
+    {"gouraud_tex1", "tex_gouraudalpha"},
+    {"gouraud_tex1", "tex_gouraudalpha_rgb"},
+    {"gouraud_tex2", "tex_alphablend"},
+    // the circuit
+    {"gouraud_tex1_fog", "tex_fog"},
+    {"gouraud_tex1_fog", "tex_fog", true},
+    {"gouraud_tex2_fog", "tex_mul2_fog"},
+    {"gouraud_tex2_fog", "tex_mul2_fog", true},
+    {"gouraud_tex2_fog", "tex_alphablend_fog"},
+    {"gouraud_tex3_fog", "tex_mul2_mul2_fog"},
+    {"gouraud_tex3_fog", "tex_alphablend_mul2_fog"},
+    {"gouraud_tex4", "detailblur"},
+    {"sunny_tex2_fog", "tex_sunny_mul2_fog"},
+    {"sunny_tex3_fog", "tex_sunny_mul2_mul2_fog"},
+    {"wet_tex2_fog", "tex_wet_mul2_fog"},
+    {"wet_tex3_fog", "tex_wet_mul2_mul2_fog"},
+    {"glass_tex1_fog", "tex_glass_fog"},
+    {"faceme_tex1", "tex_fog", true},
+    {"water_reflect", "water_reflect", true},
+    {"sea_floor", "sea_floor"},
+    // bikes and riders
+    {"bike_tex1_fog", "lamp"},
+    {"bike_tex1_fog", "lamp", true},
+    {"bike_tex1_fog", "tex0emissive", true},
+    {"bike_tex3_fog", "tex_rad_shine_damage_fog", true},
+    {"bike_tex4_fog", "tex_rad_shine_damage_fog", true},
+    {"bike_tex3_fog", "windscreen"},
+    {"animated", "gouraud"},
+    {"animated_tex3_fog", "tex_rad_shine_damage_fog", true},
+    {"animated_tex4_fog", "tex_normal_map_fog", true},
+    {"lit_tex1", "tex"},
+    // what they stir up, and what the lens sees of it
+    {"gouraud_tex1_fog", "tex_gouraudalpha_fog"},
+    {"gouraud_tex1_fog", "tex_gouraudalpha_fog", true},
+    {"particles", "tex_psprite_fog"},
+    {"particles", "tex_psprite_premul_fog"},
+    {"water_trail", "tex_gouraudalpha_fog", true},
+    {"droplets", "m3x2"},
+    {"gouraud_tex1", "bloom_extract"},
+    {"gouraud_tex1", "bloom_blur"},
+    {"gouraud_tex2", "bloom_combine"},
+    {"gouraud_tex3", "bloom_combine_grain"},
+};
+
+void PrepareRacePrograms()
+{
+    for (const auto& [vertex, pixel, alphaTest] : racePrograms)
+        if (const platform::Shader* const half = pixelFiles ? pixelFiles->Find(pixel) : nullptr)
+            platform::PrepareProgram(*vertexFiles->Find(vertex), *half, alphaTest);
+}
+
 // Choosing a program. A draw that has none of its own gets the nearest one, and the log says so once.
 
 static int Distance(const VertexProgramKey& wanted, const VertexProgramKey& offered)

@@ -40,6 +40,8 @@ enum ShaderCode : int
 /// Read every program once. One that is missing or broken ends the program.
 void CreateVertexShaders();
 void CreatePixelShaders();
+/// Links what a race can draw with, so that its first rain doesn't falter.
+void PrepareRacePrograms();
 
 /// Registers that a caller fills itself; the engine looks after the others. c24 on are the bones, three
 /// registers each.

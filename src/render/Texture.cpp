@@ -135,7 +135,8 @@ void RenderTarget::Restore()
                        .height = layout.height,
                        .format = format,
                        .target = true,
-                       .automaticLevels = layout.mipmapped});
+                       .automaticLevels = layout.mipmapped,
+                       .samples = layout.samples});
     const int levels = surface ? surface.Layout().levels : 1;
     if (!surface)
     {
@@ -150,7 +151,11 @@ void RenderTarget::Restore()
     const PixelFormat depthFormat = layout.mainDepth ? GetMainDepthFormat() : layout.depthFormat;
     if (depthFormat == PixelFormat::None)
         return;
-    depth = Surface({.width = layout.width, .height = layout.height, .format = depthFormat, .target = true});
+    depth = Surface({.width = layout.width,
+                     .height = layout.height,
+                     .format = depthFormat,
+                     .target = true,
+                     .samples = layout.samples});
     LogPrintf(depth ? "Created custom zbuffer %dx%d (type %d)\n"
                     : "Failed to create %dx%d zbuffer (type %d)\n",
               layout.width, layout.height, depthFormat);

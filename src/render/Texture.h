@@ -78,6 +78,7 @@ struct RenderTargetLayout
     bool mipmapped = false;
     bool lowPrecision = false;                                       ///< 15 bits of colour
     platform::PixelFormat depthFormat = platform::PixelFormat::None; ///< when not like the screen's
+    int samples = 0; ///< for each pixel, when edges are smoothed
 };
 
 /// A texture that is drawn into. Its surface is empty when the card refuses it: ask before you use it.

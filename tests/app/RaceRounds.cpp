@@ -9,6 +9,7 @@
 #include "gamedata/RaceSettings.h"
 #include "input/KeyRing.h"
 #include "platform/Clock.h"
+#include "platform/Graphics.h"
 #include "platform/Window.h"
 #include "race/Race.h"
 #include "render/Device.h"
@@ -53,16 +54,21 @@ static bool IsRacing()
     return GetGameStateFlags() & InRace;
 }
 
-static void RideFiftyRounds()
+static void StartGame(char* weather)
 {
     char windowed[] = "vmode/windowed=true", width[] = "vmode/width=320", height[] = "vmode/height=200",
          start[] = "debug/start_mode=game", bikes[] = "game/max_bikes=4";
-    char* const words[] = {windowed, width, height, start, bikes};
+    char* const words[] = {windowed, width, height, start, bikes, weather};
     ParseCommandLine(words);
     InitGame(std::filesystem::absolute(std::getenv("BUILD_DIR")) / "game");
     now = platform::Ticks();
     RestartFrameSchedule(now);
+}
 
+static void RideFiftyRounds()
+{
+    char sunny[] = "game/weather=sunny";
+    StartGame(sunny);
     constexpr int rounds = 50;
     std::vector<size_t> used; ///< when a race has begun, in bytes
     for (int round = 0; round < rounds; ++round)
@@ -108,4 +114,28 @@ TEST(RaceRounds, CanBeLeftAndBegunAnewAtAnyMoment)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own
     EXPECT_EXIT(RideFiftyRounds(), testing::ExitedWithCode(0), "");
+}
+
+/// Frames that wait for the driver would falter at the first spray.
+static void RideInTheRain()
+{
+    char rainy[] = "game/weather=rainy";
+    StartGame(rainy);
+    StepUntil("the race begins", IsRacing);
+    const int64_t linked = platform::graphicsCounters.programsLinked;
+    for (int i = 0; i < 1500; ++i)
+    {
+        Step();
+        if (i % 15 == 0)
+            BeginRenderFrame(true);
+    }
+    std::cerr << platform::graphicsCounters.programsLinked - linked
+              << " programs were linked during the race\n";
+    std::_Exit(platform::graphicsCounters.programsLinked != linked);
+}
+
+TEST(RaceRounds, ProgramsAreLinkedBehindTheLoadingPicture)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(RideInTheRain(), testing::ExitedWithCode(0), "");
 }

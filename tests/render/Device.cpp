@@ -134,23 +134,41 @@ TEST_F(Device, TheScenesOwnTarget)
     EXPECT_TRUE(SetVideoMode());
 }
 
+/// In a mode with samples, and in the usual one, whose scene has them where there is a card.
 TEST_F(Device, SmoothEdges)
 {
     if (GetAdapter().sampleCounts.empty())
         GTEST_SKIP() << "this machine has one sample for each pixel";
-    vmode.multisamples = MULTISAMPLE_TYPE(4);
-    ASSERT_TRUE(SetVideoMode());
-    Draw(
-        []
+    smoothsInSoftware = true;
+    Texture leaf(MakePicture(2, {0xFFFFFFFF, 0x00FFFFFF}));
+    for (const MULTISAMPLE_TYPE type : {MULTISAMPLE_TYPE(4), MultisampleSpecial})
+    {
+        vmode.multisamples = type;
+        ASSERT_TRUE(SetVideoMode());
+        Draw(
+            [&]
+            {
+                BindSingleTexture(nullptr);
+                ApplyRenderStateBits(NoCulling | DepthMode(1));
+                FillRectangle(0, 0, Size, Size, 0xFF0000FF);
+                QueueColouredTriangle({{{8, 8, 0}}, {{56, 8, 0}}, {{8, 56, 0}}});
+                Texture* const textures[] = {&leaf};
+                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1) | AlphaAtLeast(128),
+                                 SHADER_GOURAUD);
+                FillTextured(32.25f, 40, 31, 20);
+            });
+        EXPECT_COLOUR(0, 0, 0x0000FF) << "the first row and column are whole";
+        EXPECT_COLOUR(10, 10, 0xFFFFFF);
+        EXPECT_COLOUR(50, 30, 0x0000FF);
+        const auto isEdge = [&](int x, int y)
         {
-            BindSingleTexture(nullptr);
-            ApplyRenderStateBits(NoCulling | DepthMode(1));
-            QueueColouredTriangle({{{0, 0, 0}}, {{64, 0, 0}}, {{0, 64, 0}}});
-        });
-    EXPECT_COLOUR(10, 10, 0xFFFFFF);
-    EXPECT_COLOUR(50, 50, 0);
-    const uint32_t edge = Pixel(32, 32) & 0xFF;
-    EXPECT_TRUE(edge > 0x20 && edge < 0xE0) << edge;
+            const uint32_t red = Pixel(x, y) >> 16 & 0xFF;
+            return red > 0x20 && red < 0xE0;
+        };
+        EXPECT_TRUE(isEdge(32, 32)) << std::hex << Pixel(32, 32);
+        EXPECT_TRUE(isEdge(47, 50) || isEdge(48, 50)) << "the edge of a mask";
+    }
+    smoothsInSoftware = false;
     vmode.multisamples = MultisampleNone;
     EXPECT_TRUE(SetVideoMode());
 }

@@ -19,6 +19,7 @@
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
 //     type TEXT
+//     time COUNT                prints what the frame of this moment costs the processor: the least of COUNT draws
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
 //     sound NAME                saves what is heard from here on as FOLDER/NAME.wav
@@ -45,6 +46,8 @@
 
 #include <SDL.h>
 #include <algorithm>
+#include <cstdio>
+#include <ctime>
 #include <fstream>
 #include <iostream>
 #include <sstream>
@@ -140,6 +143,19 @@ static RaceBike* WaitForFall()
                 return bike.get();
     }
     throw std::runtime_error("nobody falls");
+}
+
+static void PrintFrameTime(int count)
+{
+    double least = 1e9;
+    for (; count > 0; --count)
+    {
+        const std::clock_t before = std::clock();
+        Draw();
+        platform::BackBuffer().Read(); // a driver may draw later
+        least = std::min(least, double(std::clock() - before) / CLOCKS_PER_SEC);
+    }
+    std::printf("%.1f ms, of all cores together\n", least * 1000);
 }
 
 static void Photograph(const std::string& name)
@@ -251,6 +267,8 @@ static void Play(std::istream& script)
         }
         else if (word == "type")
             Type(text());
+        else if (word == "time")
+            PrintFrameTime(number());
         else if (word == "picture")
             Photograph(text());
         else if (word == "sound")
