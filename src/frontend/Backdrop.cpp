@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <utility>
 
 using namespace look;
 
@@ -31,8 +30,6 @@ public:
 
     void Draw()
     {
-        if (std::exchange(isDrawn, true))
-            return;
         DrawBackdrop();
         if (light == 0)
             return;
@@ -43,8 +40,6 @@ public:
         constexpr float front = 2.2f, zoom = 0.1f;
         viewer->Draw(stage, front + 0.45f * std::sin(turn), zoom, light); // he never turns his back
     }
-
-    bool isDrawn = false; ///< in this picture
 
 private:
     /// Takes the bike that the first player has ridden last. False when nobody is there.
@@ -72,12 +67,6 @@ private:
 };
 static Backdrop* backdrop = nullptr;
 
-static void Draw(float progress)
-{
-    backdrop->Draw();
-    UiAlpha = 1 - std::abs(progress);
-}
-
 void OpenBackgroundVideo()
 {
     OpenVideo("video|background.vid", true);
@@ -88,7 +77,6 @@ void LoadBackdrop()
     InitVideoPlayer();
     OpenBackgroundVideo();
     backdrop = NewInScope<Backdrop>();
-    MenuBackdropHook = Draw;
     skin = Skin::Neutral;
 }
 
@@ -97,7 +85,8 @@ void UpdateBackdrop()
     backdrop->Update();
 }
 
-void BeginBackdrop()
+void DrawMenuBackdrop()
 {
-    backdrop->isDrawn = false;
+    SetUiProjection();
+    backdrop->Draw();
 }

@@ -7,5 +7,5 @@ void LoadBackdrop();
 void OpenBackgroundVideo();
 /// Once a step.
 void UpdateBackdrop();
-/// Before the pages of a picture; the first one that is drawn draws the backdrop.
-void BeginBackdrop();
+/// Before the pages.
+void DrawMenuBackdrop();

@@ -70,7 +70,7 @@ static void UpdateFrontend()
 static void DrawFrontend()
 {
     platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
-    BeginBackdrop();
+    DrawMenuBackdrop();
     DrawScreens();
     End2D();
 }

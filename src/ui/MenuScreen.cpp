@@ -11,8 +11,6 @@
 
 using namespace look;
 
-void (*MenuBackdropHook)(float progress) = nullptr;
-
 Page::Page(std::string title) : title(std::move(title))
 {
     fadeIn = fadeOut = FadeSteps(20);
@@ -28,8 +26,6 @@ void Page::DrawBackground(float progress)
         DrawRectangle(WholeScreen(), Faded(night, 0.45f));
         DrawFade(WholeScreen(), Faded(night, 0.80f));
     }
-    else if (MenuBackdropHook)
-        MenuBackdropHook(progress);
 }
 
 std::vector<Hint> Page::Hints() const

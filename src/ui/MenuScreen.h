@@ -11,9 +11,6 @@
 #include "ui/MenuList.h"
 #include "ui/Screen.h"
 
-/// Draws what lies behind the pages outside a race. Filled by src/frontend/.
-extern void (*MenuBackdropHook)(float progress);
-
 /// A page with a title, the hints of its buttons and something between them.
 class Page : public Screen
 {
