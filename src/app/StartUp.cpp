@@ -26,6 +26,7 @@
 #include "gamedata/Teams.h"
 #include "gamedata/Tracks.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "platform/Devices.h"
 #include "platform/Process.h"
@@ -176,6 +177,7 @@ void InitGame(const std::string& programFolder)
     OpenInput();
     StartSound();
     SkipSongHook = EndSong;
+    LeaveSessionHook = LeaveSessionFor;
     LoadInterface();
 
     // From here on memory belongs to the running mode and goes with it.

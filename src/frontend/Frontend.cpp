@@ -44,9 +44,10 @@ static void ShowFirstPage()
     if (ActivePlayers().empty())
         return ShowFirstSignOn();
     if (session)
-        return ReturnToLobby();
-    ShowMainMenu(frontendGameType == FrontendGameType::Extras ? MainMenuRow::Extras
-                                                              : MainMenuRow::SinglePlayer);
+        ReturnToLobby();
+    else
+        ShowMainMenu(frontendGameType == FrontendGameType::Extras ? MainMenuRow::Extras
+                                                                  : MainMenuRow::SinglePlayer);
     frontendGameType = FrontendGameType::None;
     AnnounceNewBestLaps();
 }

@@ -34,8 +34,9 @@ static void ChooseNextTrack()
 /// Other kinds of series need other races.
 static void ChooseGameType()
 {
-    const auto orderOf = [](const SessionOptions& o)
-    { return std::array{o.trackOrder, o.weather, o.mirror, o.reverse}; };
+    const auto orderOf = [](const SessionOptions& o) {
+        return std::array{o.trackOrder, o.weather, o.mirror, o.reverse};
+    };
     ShowSessionOptions(session->championship,
                        [orderOf, before = orderOf(sessionOptions)]
                        {
@@ -79,21 +80,23 @@ void ShowLobbyOptions()
             const int championship = session->championship;
             const auto chooseRider = [&player, championship, pad]
             {
-                GoToScreen(std::make_shared<RiderSelectScreen>(player, championship,
-                                                               uint32_t(NoGarage) | AllRidersUnlocked),
-                           [](int) { GoBack(); }, pad);
+                GoToScreen(
+                    std::make_shared<RiderSelectScreen>(player, championship,
+                                                        uint32_t(NoGarage) | AllRidersUnlocked),
+                    [](int) { GoBack(); }, pad);
             };
             const auto editRider = [&player, pad]
             {
                 const auto editor = std::make_shared<RiderEditor>(
                     player, player.ChoiceForClass(session->championship).livery, false);
-                GoToScreen(editor,
-                           [editor = editor.get()](int)
-                           {
-                               editor->Store();
-                               GoBack();
-                           },
-                           pad);
+                GoToScreen(
+                    editor,
+                    [editor = editor.get()](int)
+                    {
+                        editor->Store();
+                        GoBack();
+                    },
+                    pad);
             };
             const bool hosts = session->hosting;
             const std::vector<Row> all = {
@@ -117,14 +120,15 @@ void ShowLobbyOptions()
             const auto page = std::make_shared<MenuScreen>(LookupText(textLobbyOptions), std::move(items));
             if (ActivePlayers().size() > 1)
                 page->subtitle = player.record.name;
-            GoToScreen(page,
-                       [actions](int row)
-                       {
-                           if (row < 0 || !session)
-                               return GoBack();
-                           actions[size_t(row)]();
-                       },
-                       pad);
+            GoToScreen(
+                page,
+                [actions](int row)
+                {
+                    if (row < 0 || !session)
+                        return GoBack();
+                    actions[size_t(row)]();
+                },
+                pad);
         });
 }
 

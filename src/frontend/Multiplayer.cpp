@@ -84,7 +84,8 @@ static void AskWhereToJoin()
 static void FindGames()
 {
     lanSearch.Begin();
-    ShowBusy(LookupText(textSearching), [] { return lanSearch.IsRunning(); }, ShowSessionList);
+    ShowBusy(
+        LookupText(textSearching), [] { return lanSearch.IsRunning(); }, ShowSessionList);
 }
 
 // Opening
@@ -121,13 +122,12 @@ void ShowMultiplayerMenu(Way way)
     };
     const auto isConnected = [](const PCJoystickInput& input) { return input.IsConnected(); };
     const bool mayShare = std::ranges::count_if(PlayerInputs, isConnected) > 1;
-    const auto menu =
-        std::make_shared<FirstMenu>(LookupText(textMultiplayer),
-                                    std::vector<MenuItem>{{LookupText(textJoinByAddress)},
-                                                          {LookupText(textFindGame)},
-                                                          {LookupText(textHostGrandPrix)},
-                                                          {LookupText(textHostExtreme)},
-                                                          {LookupText(textSplitScreen), false, !mayShare}});
+    const auto menu = std::make_shared<FirstMenu>(
+        LookupText(textMultiplayer), std::vector<MenuItem>{{LookupText(textJoinByAddress)},
+                                                           {LookupText(textFindGame)},
+                                                           {LookupText(textHostGrandPrix)},
+                                                           {LookupText(textHostExtreme)},
+                                                           {LookupText(textSplitScreen), false, !mayShare}});
     menu->Select(mayShare ? SplitScreen : FindGame);
     GoToScreen(
         menu,
@@ -185,7 +185,7 @@ static void AskToJoinRace()
 static void EndSession()
 {
     const std::string reason =
-        session->failure == NoText ? std::string() : std::string("\n") + LookupText(session->failure);
+        session->failure == NoText ? std::string() : std::string("\u0085") + LookupText(session->failure);
     LeaveSession();
     QueueAlert(LookupText(textGameHasEnded) + reason, {}, {});
     if (GetGameStateFlags() & InRace)

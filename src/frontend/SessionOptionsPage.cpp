@@ -89,9 +89,9 @@ public:
         for (size_t i = 0; i < std::size(rows); ++i)
         {
             const size_t score = size_t(rows[i].score);
-            values.push_back(std::make_unique<IntValue>(LookupText(textFirstStuntScore + TextId(i)),
-                                                        sessionOptions.stuntScores[score], 0,
-                                                        SessionOptions::mostStuntScores[score], rows[i].step));
+            values.push_back(std::make_unique<IntValue>(
+                LookupText(textFirstStuntScore + TextId(i)), sessionOptions.stuntScores[score], 0,
+                SessionOptions::mostStuntScores[score], rows[i].step));
             items.push_back({.value = values.back().get()});
         }
     }
@@ -232,9 +232,9 @@ static void StorePreset(int number, const std::string& name)
 static void NamePreset(int number)
 {
     const SessionOptions& preset = settings.presets[size_t(number)];
-    const std::string name =
-        preset.isPreset ? preset.name
-                        : FormatText("%(%d)s", number - builtInPresetCount + 1, LookupText(textFirstPresetName));
+    const std::string name = preset.isPreset ? preset.name
+                                             : FormatText("%(%d)s", number - builtInPresetCount + 1,
+                                                          LookupText(textFirstPresetName));
     AskForText({.title = LookupText(textPresetName), .text = name, .maxLength = 32},
                [number](const std::string& entered)
                {

@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/HudTexts.h"
+#include "net/NetGame.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/TimeFormats.h"
@@ -154,8 +155,19 @@ static void TellScoring()
             {SignFlag, LookupText(scoring == Scoring::Tag ? textTag : textStunts), LookupText(textScoring)});
 }
 
+/// Who comes and goes while the race is on.
+static void TellSession()
+{
+    static uint32_t told = 0;
+    const uint32_t count = session ? session->lineCount : 0;
+    if (session && count > told && race->start.step >= StartStep::Racing)
+        ShowRaceMessage({SignNetwork, session->lines.back().text});
+    told = count;
+}
+
 void UpdateRaceMessages()
 {
+    TellSession();
     if (race->start.step >= StartStep::Racing)
     {
         TellScoring();

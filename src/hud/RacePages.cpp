@@ -12,6 +12,7 @@
 #include "hud/ResultsPage.h"
 #include "hud/RiderTable.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "race/Race.h"
 #include "ui/MenuScreen.h"
 #include "ui/UiTexts.h"
@@ -96,11 +97,15 @@ protected:
     std::vector<Hint> Hints() const override { return {{'A', LookupText(textGoOn)}}; }
 };
 
+static void WaitForSession();
+
 void ShowRaceStartScreen(bool /*restarting*/)
 {
     const bool isQualifying = raceSettings.mode == GameMode::ExtremeQualify;
     const auto begin = [](int) { AdvanceStart(*race); };
-    if (race->start.step == StartStep::Grid && raceSettings.mode != GameMode::Demo)
+    if (race->start.step == StartStep::Grid && race->isShared && session)
+        WaitForSession();
+    else if (race->start.step == StartStep::Grid && raceSettings.mode != GameMode::Demo)
         raceSettings.disableGridOverlay ? begin(0) : GoToScreen(std::make_shared<GridPage>(), begin);
     else if (race->start.step == StartStep::None && isQualifying)
         GoToScreen(MakeQualifyingPage({{LookupText(textGoOn)}}),
@@ -136,14 +141,16 @@ public:
         if (items.empty())
             return Close;
         const int result = MenuScreen::HandleInput(buttons);
-        return result >= 0 && mayRemove ? result : int(Nothing);
+        return result == Back || (result >= 0 && mayRemove) ? result : int(Nothing);
     }
 
 protected:
     std::vector<Hint> Hints() const override
     {
-        return mayRemove ? std::vector<Hint>{{'u', LookupText(textMove)}, {'A', LookupText(textRemove)}}
-                         : std::vector<Hint>();
+        std::vector<Hint> hints = {{'B', LookupText(textLeaveRace)}};
+        if (mayRemove)
+            hints.insert(hints.end(), {{'u', LookupText(textMove)}, {'A', LookupText(textRemove)}});
+        return hints;
     }
 
 private:
@@ -158,6 +165,8 @@ void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
     GoToScreen(page,
                [page = page.get(), remove = std::move(remove)](int result)
                {
+                   if (result == Screen::Back)
+                       return ShowRaceExitScreen();
                    if (result < 0)
                        return AdvanceStart(*race);
                    const std::string name = page->items[size_t(result)].text;
@@ -170,6 +179,36 @@ void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
                              },
                              {.mayGoBack = true});
                });
+}
+
+/// Who rides, but is not on the grid yet.
+static void WaitForSession()
+{
+    const auto isMissing = [](const NetPeer& peer)
+    {
+        return peer.IsThere() && !IsRacing(peer.state) &&
+               std::any_of(session->riders.begin(), session->riders.end(),
+                           [&](const NetRider& rider)
+                           { return rider.player != 0 && (rider.player & ~3) == peer.id; });
+    };
+    const auto missing = [isMissing]
+    {
+        std::vector<std::string> names;
+        if (session)
+            for (const auto& peer : session->peers)
+                if (peer.get() != session->here && isMissing(*peer))
+                    names.push_back(peer->players[0].DisplayName());
+        return names;
+    };
+    const auto remove = [](const std::string& name)
+    {
+        if (session)
+            for (const auto& peer : session->peers)
+                if (peer->players[0].DisplayName() == name)
+                    session->Disconnect(peer->id);
+    };
+    ShowWaitingForPlayers(missing, session->hosting ? std::function<void(const std::string&)>(remove)
+                                                    : std::function<void(const std::string&)>());
 }
 
 // Pause

@@ -47,8 +47,9 @@ int GameRace::Progress() const
     int best = 0;
     for (const auto& bike : race->bikes)
         if (bike->entry.rider == BikeEntry::Rider::Human || bike->entry.rider == BikeEntry::Rider::HumanNet)
-            best = std::max(best, bike->HasFinished() ? bike->laps * 100
-                                                      : int(int64_t(bike->RaceDistance()) * 100 / 65536) - 100);
+            best =
+                std::max(best, bike->HasFinished() ? bike->laps * 100
+                                                   : int(int64_t(bike->RaceDistance()) * 100 / 65536) - 100);
     return std::min(best, Laps() * 100);
 }
 

@@ -58,6 +58,15 @@ void LeaveSession()
     current.reset();
 }
 
+bool LeaveSessionFor(std::function<void()> left)
+{
+    if (!session)
+        return false;
+    LeaveSession();
+    left();
+    return true;
+}
+
 void UpdateNetwork(PeerState here)
 {
     if (session)

@@ -11,6 +11,8 @@ extern Session* session; ///< null: nobody else plays
 void HostSession(Session::Kind kind, int championship);
 void JoinSession(const platform::UdpAddress& host, int championship);
 void LeaveSession();
+/// For whoever must wait for it; false when there is none.
+bool LeaveSessionFor(std::function<void()> left);
 
 /// Once a step, in every mode; 10 times a second while the window rests or something loads.
 void UpdateNetwork(PeerState here);

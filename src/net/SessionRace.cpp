@@ -23,17 +23,11 @@ static void SetMessages(Scoring scoring)
 static void SetStuntScores(const SessionOptions& options)
 {
     RaceSettings::StuntScores& scores = raceSettings.stunts;
-    IntTweakVariable* const settings[] = {&scores.wheelie,
-                                          &scores.endo,
-                                          &scores.burnout,
-                                          &scores.overtake,
-                                          &scores.powerslide,
-                                          &scores.jump,
-                                          &scores.kill,
-                                          &scores.cleanSection,
-                                          &scores.cleanSectionAccumulate,
-                                          &scores.finishPosition,
-                                          &scores.timeLimitScale};
+    IntTweakVariable* const settings[] = {
+        &scores.wheelie,        &scores.endo,          &scores.burnout,
+        &scores.overtake,       &scores.powerslide,    &scores.jump,
+        &scores.kill,           &scores.cleanSection,  &scores.cleanSectionAccumulate,
+        &scores.finishPosition, &scores.timeLimitScale};
     for (size_t i = 0; i < std::size(settings); ++i)
         settings[i]->SetClamped(options.stuntScores[i]);
 }
@@ -114,7 +108,8 @@ static void AddRider(int place, const NetRider& rider)
     {
         const bool isHere = (rider.driver & ~3) == session->here->id;
         RiderData* const known = GetBuiltInRider(rider.choice.rider);
-        AddComputerRacer(place, known ? *known : *GetBuiltInRider(0), isHere ? BikeType::AI : BikeType::AINet);
+        AddComputerRacer(place, known ? *known : *GetBuiltInRider(0),
+                         isHere ? BikeType::AI : BikeType::AINet);
         return;
     }
     const NetPlayer* const player = session->FindPlayer(rider.player);
@@ -137,7 +132,8 @@ static void RankComputerRiders()
         if (entry.type == BikeType::AI || entry.type == BikeType::AINet)
             entries.push_back(&entry);
     const AIDifficulty difficulty = raceSettings.aiDifficulty;
-    std::ranges::stable_sort(entries, std::greater(), [&](const BikeGameData* entry)
+    std::ranges::stable_sort(entries, std::greater(),
+                             [&](const BikeGameData* entry)
                              { return entry->rider->GetStartingRating(difficulty); });
     for (size_t i = 0; i < entries.size(); ++i)
         entries[i]->wantedFinishPosition.SetClamped(int(i));

@@ -16,6 +16,7 @@
 //     ride                      from now on computer riders have the players' controls
 //     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
 //     fall MODE                 waits until somebody falls, and watches him
+//     live                      from now on a second takes a second, as another machine expects
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
 //     type TEXT
@@ -63,6 +64,8 @@ static void Draw()
     BeginRenderFrame(true);
 }
 
+static int64_t liveTime = 0; ///< of the next step; 0: as fast as it goes
+
 static bool ridesForPlayer = false;
 static StateFunction updateMode = nullptr;
 
@@ -107,6 +110,8 @@ static void Step(int count = 1)
         while (platform::PollEvent(event))
             HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
+        if (liveTime != 0)
+            platform::SleepUntil(liveTime += platform::TicksPerSecond / 60);
         if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         RunDueSteps(now);
@@ -256,6 +261,8 @@ static void Play(std::istream& script)
             const int mode = number();
             Watch(WaitForFall(), mode);
         }
+        else if (word == "live")
+            liveTime = platform::Ticks();
         else if (word == "every")
             drawEvery = std::max(number(), 1);
         else if (word == "ride")
