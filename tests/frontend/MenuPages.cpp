@@ -1,0 +1,142 @@
+// Single pages, steered by a player who is signed in.
+
+#include "core/Heap.h"
+#include "frontend/Extras.h"
+#include "frontend/Garage.h"
+#include "frontend/OptionPages.h"
+#include "frontend/TrackSelect.h"
+#include "gamedata/Profiles.h"
+#include "gamedata/UnlockableGoals.h"
+#include "input/PlayerInput.h"
+#include "ui/Font.h"
+
+#include "PictureTest.h"
+#include "race/WholeRace.h"
+
+class MenuPages : public PictureTest
+{
+protected:
+    MenuPages()
+    {
+        static const bool isLoaded = []
+        {
+            LoadGame(std::getenv("BUILD_DIR"));
+            LoadMessageFile("", 0);
+            LoadFont("fonts/eurostile_bold_26pt", true);
+            return true;
+        }();
+        EXPECT_TRUE(isLoaded);
+        BeginHeapScope(GetGlobalHeap());
+        InitScreens();
+        player.Reset();
+        player.signedIn = true;
+        Step(0); // makes him an active player
+    }
+    ~MenuPages() override
+    {
+        EndHeapScope(GetGlobalHeap());
+        player.Reset();
+        unlockableGoals.clear();
+        for (Input& input : PlayerInputs)
+            input.Clear();
+    }
+
+    static void Step(uint32_t buttons, int steps = 1)
+    {
+        for (int i = 0; i < steps; ++i)
+        {
+            PlayerInputs[0].buttons = buttons;
+            PlayerInputs[0].UpdateEdges(false);
+            UpdateScreens();
+        }
+    }
+    static void Press(std::initializer_list<uint32_t> buttons)
+    {
+        Step(0, 40);
+        for (const uint32_t button : buttons)
+        {
+            Step(button);
+            Step(0, 40);
+        }
+    }
+    static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
+
+    PlayerProfile& player = GetPlayerProfile(0);
+};
+
+TEST_F(MenuPages, WhatIsLockedStandsInGroups)
+{
+    using Goal = UnlockableGoalData;
+    unlockableGoals = {{.reward = Goal::Video, .rewardParameter = 3, .requirement = Goal::RacePosition},
+                       {.reward = Goal::Track, .rewardParameter = 5, .requirement = Goal::RacePosition},
+                       {.reward = Goal::Difficulty, .rewardParameter = 4, .requirement = Goal::RacePosition},
+                       {.reward = Goal::Video, .rewardParameter = 4, .requirement = Goal::RacePosition}};
+    Unlock(player.record.unlockBits, firstVideoUnlockBit + 4);
+    OpenUnlockablesList();
+    std::vector<std::string> rows;
+    for (const MenuItem& item : Menu().items)
+        rows.push_back(item.disabled ? "-" : item.text);
+    EXPECT_EQ(rows, (std::vector<std::string>{tracks[5].locationName.Text(), "-",
+                                              unlockableGoals[0].DescribeShort(), "-",
+                                              unlockableGoals[2].DescribeShort()}));
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect});
+    EXPECT_EQ(Menu().selection, 4) << "blank rows are stepped over, and nothing happens to the others";
+}
+
+TEST_F(MenuPages, OnlyOpenTracksAreTaken)
+{
+    std::vector<int> taken;
+    const auto choose = [&](int track, int championship, std::initializer_list<uint32_t> buttons)
+    {
+        ShowTrackSelect({.choice = {.track = track, .variation = 1}, .championship = championship},
+                        [&](const TrackChoice& choice)
+                        {
+                            taken.push_back(choice.track);
+                            taken.push_back(int(choice.weather));
+                            taken.push_back(choice.variation);
+                        });
+        Press(buttons);
+        return std::exchange(taken, {});
+    };
+    EXPECT_EQ(choose(2, 0, {ButtonSelect}), (std::vector{2, 0, 1}));
+    EXPECT_EQ(choose(2, 0, {ButtonRight, ButtonRight, ButtonRight, ButtonSelect}), (std::vector{2, 2, 1}));
+    EXPECT_EQ(choose(-1, 1, {ButtonRight, ButtonSelect}), (std::vector{28, 0, 1}));
+    EXPECT_EQ(choose(28, 0, {ButtonSelect}), (std::vector{2, 0, 1})) << "the list lacks that track";
+    EXPECT_EQ(choose(2, 0, {ButtonDown, ButtonSelect, ButtonUp, ButtonSelect}), (std::vector{2, 0, 0}))
+        << "a locked one is only looked at, and the variation goes with it";
+    EXPECT_EQ(choose(2, 0, {ButtonBack}), std::vector<int>());
+}
+
+TEST_F(MenuPages, SetUpsAreKeptInSlots)
+{
+    ShowBikeSetup();
+    Press({ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}); // medium front tyres
+    EXPECT_EQ(player.setup.frontTyre, 1);
+    EXPECT_TRUE(player.setupChanged);
+
+    // The gearbox is the bike's until the player switches it on.
+    Press({ButtonDown, ButtonDown, ButtonSelect, ButtonBack});
+    EXPECT_LT(player.setup.gearRatios[1], 0);
+    Press({ButtonSelect, ButtonSelect, ButtonRight, ButtonSelect, ButtonBack});
+    EXPECT_FLOAT_EQ(player.setup.gearRatios[1], 1.8f);
+    EXPECT_FLOAT_EQ(player.setup.gearRatioMultiplier, 25);
+
+    // Saved as a new one, under the name that is proposed
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonDown, ButtonSelect,
+           ButtonSelect});
+    EXPECT_EQ(player.setupSlot, 1);
+    EXPECT_FALSE(player.setupChanged);
+    EXPECT_TRUE(player.record.setups[1].inUse);
+
+    // The standard one comes back.
+    Press({ButtonUp, ButtonUp, ButtonUp, ButtonUp, ButtonUp, ButtonUp, ButtonUp, ButtonSelect, ButtonUp,
+           ButtonSelect});
+    EXPECT_EQ(player.setupSlot, 0);
+    EXPECT_EQ(player.setup.frontTyre, 0);
+}
+
+TEST_F(MenuPages, TheCheapestBikeOfAClass)
+{
+    EXPECT_EQ(CheapestBikePriceOfClass(7), 1'000'000'000) << "nobody can afford what isn't there";
+    EXPECT_LT(CheapestBikePriceOfClass(1), 1'000'000'000);
+}
