@@ -55,13 +55,10 @@ public:
         : Page(std::move(title)), remembered(std::move(remembered))
     {
         ListProfiles();
-        const bool isAlone = CountConnected() == 1; // and need not join
-        for (int pad = 0; pad < InputCount; ++pad)
-        {
-            Panel& panel = panels[size_t(pad)];
-            panel.joined = isAlone && IsConnected(pad);
+        for (Panel& panel : panels)
             panel.Select(FirstRow());
-        }
+        if (this->remembered.empty())
+            panels[size_t(FindLastPressed())].joined = true; // who came here need not press once more
         for (const JoiningPlayer& player : this->remembered)
             if (IsConnected(player.pad))
             {
@@ -173,6 +170,15 @@ private:
     {
         return int(std::count_if(PlayerInputs.begin(), PlayerInputs.end(),
                                  [](const PCJoystickInput& input) { return input.IsConnected(); }));
+    }
+
+    static int FindLastPressed()
+    {
+        const auto first = std::min_element(
+            PlayerInputs.begin(), PlayerInputs.end(),
+            [](const PCJoystickInput& a, const PCJoystickInput& b)
+            { return a.IsConnected() != b.IsConnected() ? a.IsConnected() : a.idleSteps < b.idleSteps; });
+        return int(first - PlayerInputs.begin());
     }
 
     // Rows of every window
