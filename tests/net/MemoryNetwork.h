@@ -12,6 +12,7 @@ struct LineFaults
 {
     int delay = 0, jitter = 0; ///< polls
     int lossPercent = 0, repeatPercent = 0, damagePercent = 0;
+    int damages = 1; ///< bits of a damaged datagram
 };
 
 class MemoryNetwork
@@ -28,7 +29,9 @@ public:
     void Carry(const platform::UdpAddress& from, const platform::UdpAddress& to,
                std::span<const uint8_t> datagram)
     {
-        bytes += datagram.size();
+        ++count;
+        if (keepsHeard && heard.size() < 2000 && Happens(10))
+            heard.emplace_back(datagram.begin(), datagram.end());
         if (Happens(faults.lossPercent))
             return;
         for (int copies = 1 + Happens(faults.repeatPercent); copies > 0; --copies)
@@ -37,7 +40,7 @@ public:
                           to,
                           now + faults.delay + Draw(2 * faults.jitter + 1) - faults.jitter,
                           {datagram.begin(), datagram.end()}};
-            if (Happens(faults.damagePercent))
+            for (int i = Happens(faults.damagePercent) ? faults.damages : 0; i > 0; --i)
                 letter.bytes[size_t(Draw(int(letter.bytes.size())))] ^= uint8_t(1 << Draw(8));
             letters.push_back(std::move(letter));
         }
@@ -59,7 +62,9 @@ public:
 
     LineFaults faults;
     std::vector<uint32_t> machines;
-    size_t bytes = 0; ///< sent so far
+    size_t count = 0; ///< of datagrams so far
+    bool keepsHeard = false;
+    std::vector<std::vector<uint8_t>> heard; ///< some of them
 
 private:
     struct Letter

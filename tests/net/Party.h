@@ -1,7 +1,6 @@
 #pragma once
 // Machines that meet in a network in memory.
 
-#include "gamedata/Database.h"
 #include "net/Lan.h"
 #include "net/Session.h"
 

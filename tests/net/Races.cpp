@@ -1,0 +1,185 @@
+// Whole races of a session, over good and bad lines, with guests who vanish and strangers who lie.
+
+#include "files/Mount.h"
+#include "gamedata/Database.h"
+#include "net/Messages.h"
+
+#include "SimpleRace.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+class SessionRaces : public testing::Test
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        MountChannels(std::filesystem::absolute(std::getenv("BUILD_DIR")) / "game/");
+        LoadDatabase();
+    }
+};
+
+static std::vector<int32_t> ResultsAt(const Session& session)
+{
+    std::vector<int32_t> results;
+    for (const NetRider& rider : session.riders)
+        results.push_back(rider.result);
+    return results;
+}
+
+TEST_F(SessionRaces, EightMachinesAgreeOverAPoorLine)
+{
+    RaceParty party(7);
+    party.network.faults = {.delay = 6, .jitter = 2, .lossPercent = 5, .repeatPercent = 2};
+    party.JoinAll();
+    party.Run(1200);
+    ASSERT_TRUE(party.Start());
+    EXPECT_EQ(party[0].riders.size(), 16u) << "computer riders fill the grid";
+
+    const size_t sentBefore = party.machines[0]->wire.sent;
+    party.Ride(raceLength);
+    const size_t bitsASecond = (party.machines[0]->wire.sent - sentBefore) * 8 / (raceLength / 60);
+    EXPECT_LT(bitsASecond, 1'000'000u);
+    EXPECT_LE(party.longestOff, 18) << "0.3 s";
+
+    party.Ride(900);
+    for (const auto& machine : party.machines)
+        machine->state = PeerState::Finished;
+    party.Ride(600);
+    for (int i = 0; i < 8; ++i)
+    {
+        ASSERT_TRUE(party[i].active) << i;
+        EXPECT_EQ(ResultsAt(party[i]), ResultsAt(party[0])) << i;
+        EXPECT_EQ(std::ranges::count(ResultsAt(party[i]), -1), 0) << i;
+        party.machines[size_t(i)]->state = PeerState::Lobby;
+        party[i].LeaveRace();
+    }
+    party.Run(600);
+    uint32_t all = 0;
+    for (int i = 0; i < 8; ++i)
+        for (const auto& [peer, player] : party[i].CollectRoster(Session::WithOwn))
+        {
+            EXPECT_EQ(player->points, party[0].FindPlayer(player->id)->points);
+            all += player->points;
+        }
+    EXPECT_GT(all, 0u);
+    party[0].AdvanceSeries();
+    EXPECT_TRUE(party.Start()) << "and once more";
+}
+
+TEST_F(SessionRaces, TheBikesOfWhoVanishesRideOn)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(600);
+    const uint16_t lost = party[2].here->id;
+    party.machines.pop_back();
+    party.races.pop_back();
+    party.Ride(1000);
+    for (const NetRider& rider : party[1].riders)
+    {
+        EXPECT_NE(rider.driver & ~3, lost);
+        EXPECT_NE(rider.driver, 0);
+    }
+    party.Ride(raceLength);
+    EXPECT_EQ(std::ranges::count(ResultsAt(party[1]), -1), 0);
+}
+
+TEST_F(SessionRaces, ALateGuestIsAsked)
+{
+    RaceParty party(1);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(300);
+    party.machines.push_back(std::make_unique<Machine>(party.network, 2));
+    party.Join(2);
+    party.Ride(900);
+    EXPECT_EQ(party[2].call, Session::Call::Ask);
+    EXPECT_GT(party[2].progress.progress, 0);
+}
+
+/// Sends what others have sent, and changes of it, under every number.
+class Stranger
+{
+public:
+    explicit Stranger(Party& party) : party(party), wire(party.network, IpOf(99)) {}
+
+    void Attack(int count)
+    {
+        MemoryNetwork& network = party.network;
+        for (; count > 0; --count)
+        {
+            std::vector<uint8_t> datagram =
+                network.heard.empty() ? std::vector<uint8_t>(3)
+                                      : network.heard[size_t(network.Draw(int(network.heard.size())))];
+            datagram.resize(std::max(datagram.size(), size_t(3)));
+            for (int changes = network.Draw(4); changes > 0; --changes)
+                datagram[size_t(network.Draw(int(datagram.size())))] = uint8_t(network.Draw(256));
+            if (network.Happens(20))
+                datagram.resize(size_t(network.Draw(int(datagram.size()) + 1)));
+            if (network.Happens(10) && datagram.size() > 2)
+                datagram[2] = uint8_t(GoAway + network.Draw(6));
+            const int target = network.Draw(int(party.machines.size()));
+            wire.Send({IpOf(target), gamePort}, datagram);
+        }
+    }
+
+private:
+    Party& party;
+    MemoryWire wire;
+};
+
+TEST_F(SessionRaces, StrangersMoveNothingAndEndNothing)
+{
+    RaceParty party(3);
+    party.network.keepsHeard = true;
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    Stranger stranger(party);
+    for (int i = 0; i < raceLength / 10; ++i)
+    {
+        party.Ride(10);
+        stranger.Attack(50);
+    }
+    EXPECT_LE(party.longestOff, 18);
+    for (int i = 0; i < 4; ++i)
+    {
+        EXPECT_TRUE(party[i].active) << i;
+        EXPECT_EQ(party[i].FindPeer(party[0].host->id) != nullptr, true);
+    }
+}
+
+/// What a peer sends may do what a peer may do, but it must never stop a program. NETWORK_PACKETS says how many.
+TEST_F(SessionRaces, DamagedPacketsAreBorne)
+{
+    const char* const wanted = std::getenv("NETWORK_PACKETS");
+    const size_t most = wanted ? std::strtoull(wanted, nullptr, 10) : 30000;
+    for (uint64_t seed = 1; true; ++seed)
+    {
+        static size_t damaged = 0;
+        RaceParty party(3, seed);
+        party.JoinAll();
+        party.Run(300);
+        party.Start();
+        party.network.faults = {.delay = 1, .jitter = 1, .damagePercent = 100, .damages = 1 + int(seed % 6)};
+        for (int i = 0; i < 60 && damaged < most; ++i)
+        {
+            const size_t before = party.network.count;
+            party.Ride(10);
+            party[0].Say("Hello");
+            if (i % 20 == 19)
+                party[0].StartRace();
+            for (const auto& machine : party.machines)
+                machine->state = PeerState(party.network.Draw(10));
+            damaged += party.network.count - before;
+        }
+        if (damaged >= most)
+            return;
+    }
+}
