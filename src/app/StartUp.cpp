@@ -65,6 +65,7 @@ static EnumTweakVariable<StartMode> startMode{"debug/start_mode", StartMode::Att
 
 static void LoadSettings()
 {
+    LoadTweakFile("exe(noassert)|tarvex_defaults.cfg", true);
     LoadTweakFile("exe(noassert)|tarvex.cfg", true);
     LoadTweakFile("exe(noassert)|tarvex_pc.cfg", true);
 }

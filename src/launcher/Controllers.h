@@ -3,7 +3,6 @@
 
 #include "input/ControlMaps.h"
 
-#include <array>
 #include <string>
 #include <vector>
 

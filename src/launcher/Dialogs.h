@@ -6,7 +6,8 @@ class SettingsList;
 
 /// Whether there is anything that can show the game.
 bool GraphicsWork();
-/// A file that names no adapter has never seen the launcher: it gets the defaults of this machine.
+/// A file that names no adapter has never seen the launcher: it gets the defaults of this machine for all that nobody has
+/// written into it by hand.
 void StoreFirstDefaults(SettingsList& settings);
 
 void ConfigureGame(SettingsList& settings);
@@ -15,6 +16,3 @@ bool ChooseVideoMode(LauncherSettings& settings);
 bool ChooseDetail(LauncherSettings& settings);
 
 void ConfigureControllers(SettingsList& settings);
-
-/// In the player's browser.
-void OpenPublisherPage();

@@ -7,7 +7,6 @@
 #include "launcher/SettingsLists.h"
 #include "launcher/Widgets.h"
 #include "platform/Machine.h"
-#include "platform/Process.h"
 
 #include <FL/Fl.H>
 
@@ -49,13 +48,10 @@ void StoreFirstDefaults(SettingsList& list)
     if (list.GetSettingInt("dx/adapter", none) != none || !HasAdapters())
         return;
     LauncherSettings settings(Adapters(), ProcessorMhz());
-    settings.SetDefaults();
-    settings.StoreToSettings(list);
-}
-
-void OpenPublisherPage()
-{
-    platform::StartProgram("xdg-open", {std::string("https://") + LauncherText(Text::PageAddress)});
+    settings.LoadFromSettings(list); // defaults that go with what a person wrote
+    SettingsList defaults;
+    settings.StoreToSettings(defaults);
+    list.AddMissing(defaults);
 }
 
 namespace

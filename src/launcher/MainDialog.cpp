@@ -24,6 +24,7 @@ private:
     void AddPicture();
     void AddLanguages();
     void SetCaptions();
+    void OpenPublisherPage();
     void Play();
     void Quit();
 
@@ -48,7 +49,7 @@ MainDialog::MainDialog(Launcher& launcher)
     for (int i = 0; i < 4; ++i)
         buttons[i] = &AddButton(
             {gap + i * buttonWidth, pictureHeight + gap, buttonWidth, buttonsHeight - 2 * gap}, "", deeds[i]);
-    pageButton = &AddButton({width - 196, 12, 184, 30}, "", [] { OpenPublisherPage(); });
+    pageButton = &AddButton({width - 196, 12, 184, 30}, "", [this] { OpenPublisherPage(); });
     AddLanguages();
     OnRefresh([this] { SetCaptions(); });
     callback([](Fl_Widget* self, void*) { static_cast<MainDialog*>(self)->Quit(); });
@@ -97,8 +98,18 @@ void MainDialog::SetCaptions()
     const Text captions[] = {Text::PlayGame, Text::ConfigureGame, Text::ConfigureControllers, Text::Quit};
     for (int i = 0; i < 4; ++i)
         buttons[i]->text = LauncherText(captions[i]);
-    pageButton->text = LauncherText(Text::PageAddress);
+    pageButton->text = LauncherText(Text::PublisherPage);
     copy_label(LauncherText(Text::Caption));
+}
+
+/// In the player's browser.
+void MainDialog::OpenPublisherPage()
+{
+    constexpr const char* pages[] = {"international", "german",        "international",
+                                     "french",        "international", "international"};
+    const std::string page = launcher.folder + "pcdata/launcher/" + pages[LanguageColumn()] + ".html";
+    if (!platform::StartProgram("xdg-open", {page}))
+        ShowMessage(Text::CannotStart);
 }
 
 /// The game refuses to start beside a launcher, so the lock goes first.

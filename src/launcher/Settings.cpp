@@ -121,6 +121,13 @@ void SettingsList::SetSetting(std::string_view key, std::string_view value)
         entries.push_back({std::string(key), std::string(value)});
 }
 
+void SettingsList::AddMissing(const SettingsList& defaults)
+{
+    for (const Entry& entry : defaults.entries)
+        if (!Find(entry.key))
+            SetSetting(entry.key, entry.value);
+}
+
 void SettingsList::SetSettingInt(std::string_view key, int value)
 {
     SetSetting(key, std::to_string(value));

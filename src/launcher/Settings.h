@@ -24,6 +24,8 @@ public:
     void SetSetting(std::string_view key, std::string_view value);
     void SetSettingInt(std::string_view key, int value);
     void SetSettingBool(std::string_view key, bool value);
+    /// Takes over the entries of another list whose keys this one lacks.
+    void AddMissing(const SettingsList& defaults);
 
 private:
     struct Entry

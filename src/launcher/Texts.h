@@ -90,7 +90,7 @@ enum class Text : int
     QualityLevel,
     SkipSong,
     Pause,
-    PageAddress,
+    PublisherPage,
     Water,
     Bloom,
     Ok,

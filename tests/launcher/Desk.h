@@ -16,6 +16,7 @@
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <deque>
@@ -24,6 +25,7 @@
 #include <string>
 #include <sys/prctl.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 class Desk : public TestFolder
@@ -107,6 +109,18 @@ protected:
         XTestFakeKeyEvent(fl_display, code, True, 0);
         XTestFakeKeyEvent(fl_display, code, False, 0);
         XSync(fl_display, False);
+    }
+
+    /// False when it takes longer than anybody would wait.
+    static bool WaitUntil(const std::function<bool()>& condition)
+    {
+        for (int tries = 0; tries < 1000; ++tries)
+        {
+            if (condition())
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        return false;
     }
 
     static void Photograph(const std::string& name)

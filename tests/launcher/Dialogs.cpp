@@ -60,7 +60,7 @@ TEST_F(Dialogs, WhatIsChosenStandsInTheFile)
     Write("tarvex.cfg",
           "debug/own = 7\ndx/adapter = 0\nlanguage = 9\nvmode/width = 800\nvmode/height = 600\n");
     Run({
-        [] { Click(Behind(LauncherText(Text::PageAddress))); }, // the languages
+        [] { Click(Behind(LauncherText(Text::PublisherPage))); }, // the languages
         Pressing(XK_Up),
         Pressing(XK_Return),
         [] { EXPECT_STREQ(LauncherText(Text::PlayGame), "Spiel starten"); },
@@ -108,6 +108,32 @@ TEST_F(Dialogs, WhatIsChosenStandsInTheFile)
     EXPECT_EQ(Setting("sun/on"), "false");
     EXPECT_EQ(Setting("watertrail/on"), "false") << "Cancel";
     EXPECT_EQ(Setting("debug/own"), "7") << "somebody's own";
+}
+
+TEST_F(Dialogs, AFirstRunAddsDefaultsToWhatAPersonWrote)
+{
+    Write("tarvex.cfg", "vmode/width = 800\nvmode/height = 600\nsun/on = No\nlanguage = 9\n");
+    Run({Clicking(Text::Quit)});
+    EXPECT_EQ(Setting("vmode/width"), "800");
+    EXPECT_EQ(Setting("vmode/height"), "600");
+    EXPECT_EQ(Setting("sun/on"), "No");
+    EXPECT_EQ(Setting("dx/adapter"), "0");
+    EXPECT_EQ(Setting("net/bandwidth"), "1024");
+}
+
+TEST_F(Dialogs, ThePublishersPageOpensInTheBrowser)
+{
+    Write("xdg-open", "#!/bin/sh\necho \"$1\" > \"$(dirname \"$0\")/opened\"\n");
+    std::filesystem::permissions(base / "xdg-open", std::filesystem::perms::owner_all);
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (base.string() + ":" + path).c_str(), 1);
+    Write("tarvex.cfg", "dx/adapter = 0\nlanguage = 7\n");
+    Run({Clicking(Text::PublisherPage), Clicking(Text::Quit)});
+    setenv("PATH", path.c_str(), 1);
+    EXPECT_TRUE(WaitUntil([&] { return !Read("opened").empty(); }));
+    const std::string page = "pcdata/launcher/german.html";
+    EXPECT_EQ(Read("opened"), base.string() + "/" + page + "\n");
+    EXPECT_TRUE(Exists(page));
 }
 
 TEST_F(Dialogs, CancelChangesNothing)

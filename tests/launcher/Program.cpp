@@ -4,9 +4,7 @@
 #include "core/Locks.h"
 #include "platform/Process.h"
 
-#include <chrono>
 #include <fcntl.h>
-#include <thread>
 
 class LauncherProgram : public Desk
 {
@@ -34,17 +32,6 @@ protected:
         int status = 0;
         waitpid(process, &status, 0);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-    }
-    /// False when it takes longer than anybody would wait.
-    static bool WaitUntil(const std::function<bool()>& condition)
-    {
-        for (int tries = 0; tries < 1000; ++tries)
-        {
-            if (condition())
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        }
-        return false;
     }
     /// A window that a player sees; 0 without one.
     static Window VisibleWindow()
