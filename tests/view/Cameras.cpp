@@ -181,6 +181,27 @@ TEST_F(Cameras, ChangesAreCuts)
     EXPECT_EQ(camera.positionDelta, Vector3{});
 }
 
+TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
+{
+    StartRace("lemans_2004", 2);
+    Camera& camera = cameras[0];
+    const GPBike& body = camera.target->physics->body;
+    while (body.speed < 50)
+        Tick(*race);
+    camera.target->physics->body.RequestCrash(CrashKind::Hit);
+    for (int i = 0; i < 300; ++i)
+    {
+        race->Advance();
+        camera.requestedMode = CameraCrash;
+        UpdateCameras(false);
+        race->Conclude();
+        const Vector3 way = Vec3Normalise(camera.focus - camera.position);
+        EXPECT_LT(Vec3Length(way - camera.forward), 0.5f * std::tan(camera.fov / 2)) << "out of the picture";
+        if (Vec3Length(camera.target->pose.frameMove) < 0.02f)
+            EXPECT_LT(Vec3Length(camera.forwardDelta), 0.01f) << "trembles before what lies still";
+    }
+}
+
 TEST_F(Cameras, PlayersShareTheScreen)
 {
     StartRace("lemans_2004", 4);

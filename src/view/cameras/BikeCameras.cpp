@@ -154,12 +154,14 @@ static Vector3 KeepDistance(const Vector3& eye, const Vector3& anchor)
     return anchor + way * (std::clamp(distance, least, most) / distance);
 }
 
-/// Whoever holds the camera follows the fall late, and too far.
+/// Whoever holds the camera swings along with the fall, goes too far and comes back.
 static Vector3 LookAfter(Camera& camera, const Vector3& anchor)
 {
     const CrashSettings& settings = cameraSettings.crash;
     auto& crash = camera.crash;
     const Vector3 wanted = Vec3Normalise(anchor - camera.position);
+    const Vector3 swing = camera.cut ? Vector3{} : wanted - crash.wanted;
+    crash.wanted = wanted;
     crash.offset += crash.velocity;
     crash.velocity *= 0.9f;
     // But never so far that the fall is out of the picture.
@@ -173,7 +175,7 @@ static Vector3 LookAfter(Camera& camera, const Vector3& anchor)
         if (crash.gentle < 1)
             crash.velocity *= 3;
     }
-    crash.velocity += (wanted - camera.forward) * (crash.gentle < 1 ? settings.pull : settings.gentlePull);
+    crash.velocity += (swing + wanted - forward) * (crash.gentle < 1 ? settings.pull : settings.gentlePull);
     crash.gentle = std::max(0, crash.gentle - 1);
     return forward;
 }
@@ -199,7 +201,7 @@ void Camera::SolveCrash(const FilmedBike& bike)
 
     const float distance = std::max(Vec3Length(position - anchor), 0.1f);
     const float size = settings.zoomSize * (crash.gentle > 0 ? 3.0f : 1.0f);
-    forward = cut ? Vec3Normalise(anchor - position) : LookAfter(*this, anchor);
+    forward = LookAfter(*this, anchor);
     up = worldUp;
     fov = Blend(std::atan(size / distance), cut ? 1.15f : fov, settings.keptZoom);
 
