@@ -1,12 +1,20 @@
 // Links: view
 
+#include "view/View.h"
 #include "../tests/race/WholeRace.h"
 #include "Ratio.h"
 #include "core/Heap.h"
+#include "platform/Window.h"
+#include "render/Device.h"
+#include "render/PostEffects.h"
 #include "render/SceneSettings.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/PlayerViews.h"
+#include "view/effects/LensDroplets.h"
+#include "view/effects/Particles.h"
 #include "view/effects/RaceSources.h"
+#include "view/effects/SkidMarks.h"
+#include "view/effects/WaterTrails.h"
 
 #include <filesystem>
 
@@ -43,9 +51,56 @@ static void MeasureCameras(Race& race)
     }
 }
 
+/// What effects take of a frame behind the last of 20 bikes in the rain: one tick and one picture, as most of them are.
+static void MeasureEffects()
+{
+    viewCount = 1;
+    const std::unique_ptr<Race> race = MakeRace({.weather = Weather::Rainy});
+    BeginHeapScope(GetGlobalHeap());
+    LoadView();
+    Camera& camera = cameras[0];
+    camera.target = race->order.back();
+    std::vector<double> times; ///< milliseconds
+    for (int i = 0; i < 2500; ++i)
+    {
+        race->Advance();
+        camera.requestedMode = CameraChase;
+        UpdateCameras(false);
+        race->Conclude();
+        const EffectSources& sources = GatherEffectSources();
+        camera.ApplyView();
+        Shortest frame;
+        frame.Run(
+            [&]
+            {
+                UpdateSkidMarks(sources);
+                UpdateWaterTrails(sources);
+                UpdateParticles(sources);
+                UpdateDroplets(camera);
+                DrawWaterTrails(sources);
+                DrawSkidMarks(camera);
+                DrawParticles(camera);
+                DrawDroplets(camera);
+            });
+        if (race->ticks > 600) // they ride, and everything is wet
+            times.push_back(frame.milliseconds);
+    }
+    std::ranges::nth_element(times, times.begin() + int(times.size() / 2));
+    Report("effects of 20 bikes in the rain, a frame", {.milliseconds = times[times.size() / 2]}, 1000);
+    EndHeapScope(GetGlobalHeap());
+}
+
+/// Effects are drawn before there are shaders: the driver gets no draws then, and the time is ours.
 int main()
 {
     LoadGame(std::filesystem::absolute("build"));
+    if (!platform::OpenWindow("bench"))
+        return 1;
+    vmode.windowed = true;
+    ChooseVideoMode();
+    CreateBatchBuffers();
+    CreateSharedTargets();
+    MeasureEffects();
     const std::unique_ptr<Race> race = MakeRace({});
     BeginHeapScope(GetGlobalHeap());
     MeasureCameras(*race);
