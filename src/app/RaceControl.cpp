@@ -80,6 +80,14 @@ static void ControlPausing()
         AddGameStateFlags(Paused);
 }
 
+/// On any device when nobody else plays.
+static bool AsksForPause(int player)
+{
+    const auto asks = [](const Input& input) { return input.pressed & ButtonPause; };
+    return ActivePads.size() > 1 ? asks(PlayerInputs[size_t(player)])
+                                 : std::any_of(PlayerInputs.begin(), PlayerInputs.end(), asks);
+}
+
 /// A player has asked for it, or turns to another window.
 static void ControlPauseMenu()
 {
@@ -87,8 +95,7 @@ static void ControlPauseMenu()
         raceSettings.mode == GameMode::Demo || CurrentScreen(2))
         return;
     for (int player = 0; player < maxLocalPlayers; ++player)
-        if (race->FindPlayer(player) &&
-            (PlayerInputs[size_t(player)].pressed & ButtonPause || FocusLossCountdown > 0))
+        if (race->FindPlayer(player) && (AsksForPause(player) || FocusLossCountdown > 0))
             return ShowPauseMenu(player);
 }
 

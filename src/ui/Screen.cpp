@@ -233,18 +233,21 @@ static uint32_t ReadPad(const Input& input)
     return 0;
 }
 
+/// Who plays alone may take up any device: the keyboard lies beside every pad.
+static bool Listens(int pad)
+{
+    return std::find(ActivePads.begin(), ActivePads.end(), pad) != ActivePads.end() ||
+           (ActivePads.size() <= 1 && PlayerInputs[size_t(pad)].IsConnected());
+}
+
 uint32_t ReadMenuInput(int pad)
 {
-    if (pad >= 0)
+    const bool isAlone = ActivePads.size() == 1 && ActivePads[0] == pad;
+    if (pad >= 0 && !isAlone)
         return pad < InputCount ? ReadPad(PlayerInputs[size_t(pad)]) : 0;
     for (int i = 0; i < InputCount; ++i)
-    {
-        const bool listens = ActivePads.empty()
-                                 ? PlayerInputs[size_t(i)].IsConnected()
-                                 : std::find(ActivePads.begin(), ActivePads.end(), i) != ActivePads.end();
-        if (const uint32_t buttons = listens ? ReadPad(PlayerInputs[size_t(i)]) : 0)
+        if (const uint32_t buttons = Listens(i) ? ReadPad(PlayerInputs[size_t(i)]) : 0)
             return buttons;
-    }
     return 0;
 }
 
