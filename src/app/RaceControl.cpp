@@ -179,6 +179,18 @@ static void ControlDemoRace()
         AddGameStateFlags(Leaving | ToSplash);
 }
 
+/// Who has seen enough of a lesson's guide rides himself.
+static void ControlLesson()
+{
+    if (!race->school || !race->school->lesson || IsPageShown() ||
+        race->school->lesson->phase != Tutorial::Phase::Demonstration)
+        return;
+    if (TakePress(ButtonSelect | ButtonStart))
+        AddGameStateFlags(Leaving | Restarting | FadingOut);
+    else if (TakePress(ButtonBack))
+        ShowRaceExitScreen();
+}
+
 static void ControlIdling()
 {
     if (raceSettings.inGameTimeout && raceSettings.mode != GameMode::Demo &&
@@ -200,6 +212,7 @@ bool ControlRace()
         return ControlLeaving();
     ControlDemoLap();
     ControlDemoRace();
+    ControlLesson();
     ControlIdling();
     return true;
 }

@@ -122,7 +122,7 @@ static void DrawFade()
 /// Two views lie side by side or above each other, as the players like it; with three the fourth corner stays black.
 static void DrawDividers()
 {
-    const size_t views = cameras.size();
+    const size_t views = ShownCameras().size();
     if (views < 2)
         return;
     constexpr Colour black{0, 0, 0, 255};
@@ -137,10 +137,10 @@ static void DrawDividers()
 
 static void DrawViews()
 {
-    for (Camera& camera : cameras)
+    for (Camera& camera : ShownCameras())
         DrawView(camera);
     RenderPostEffects();
-    for (Camera& camera : cameras)
+    for (Camera& camera : ShownCameras())
         DrawLens(camera);
 
     SetViewportRect(0, 0, 1, 1);

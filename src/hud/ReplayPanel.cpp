@@ -65,6 +65,7 @@ public:
         automatic.camera.SetAllowed(false);
         automatic.bike.SetAllowed(false);
         automatic.filter.SetAllowed(false);
+        firstCameraAlone = true;
         SetCamera(0);
     }
 
@@ -217,6 +218,7 @@ private:
 /// Each player sees the race again as before.
 static void RestoreCameras(const std::vector<RaceBike*>& targets)
 {
+    firstCameraAlone = false;
     for (size_t i = 0; i < cameras.size(); ++i)
     {
         cameras[i].target = cameras[i].pendingTarget = targets[i];

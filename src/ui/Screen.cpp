@@ -207,6 +207,14 @@ bool IsScreenShown(uint32_t kinds, bool orLeaves)
                        { return matches(layer.current) || (orLeaves && matches(layer.outgoing)); });
 }
 
+bool IsPageShown()
+{
+    for (int i = 0; i < layerCount; ++i)
+        if (i != overlayLayer && CurrentScreen(i))
+            return true;
+    return false;
+}
+
 int GetScreenInputOwner(const Screen& screen)
 {
     const int layer = FindLayer(screen);

@@ -105,6 +105,8 @@ Screen* CurrentScreen(int layer);
 bool IsScreenShown(const Screen& screen);
 /// Whether a layer shows a screen with all of these kinds; `orLeaves` counts those that fade out.
 bool IsScreenShown(uint32_t kinds, bool orLeaves = false);
+/// Whether players have anything before them, but for what only lies over other pages.
+bool IsPageShown();
 /// The player who steers a screen; -1: all.
 int GetScreenInputOwner(const Screen& screen);
 

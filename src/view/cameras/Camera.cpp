@@ -24,6 +24,7 @@
 IntTweakVariable drawDistance{"track/draw_dist", 100, 0, 100};
 
 std::vector<Camera> cameras;
+bool firstCameraAlone = false;
 static bool cutsAll = false;
 static bool wasSideBySide = false;
 
@@ -61,6 +62,7 @@ void CreateRaceCameras()
     std::stable_sort(bikes.begin(), bikes.end(), ComesFirst);
 
     cameras.assign(size_t(viewCount), {});
+    firstCameraAlone = false;
     for (size_t i = 0; i < cameras.size(); ++i)
     {
         cameras[i].viewIndex = int(i);
@@ -72,6 +74,11 @@ void CreateRaceCameras()
     automatic.unlockFilters.SetAllowed(raceSettings.mode == GameMode::Demo && CountDemoRaces() % 3 == 0);
     automatic.filter.SetAllowed(automatic.unlockFilters);
     ResetTolmMinFov();
+}
+
+std::span<Camera> ShownCameras()
+{
+    return std::span(cameras).first(firstCameraAlone ? std::min(cameras.size(), size_t(1)) : cameras.size());
 }
 
 void CutAllCameras()
@@ -251,13 +258,7 @@ void Camera::RepairOrientation()
 /// The picture stands, and a page may lie over it: nothing is blurred or shaken then.
 static bool PictureStands()
 {
-    if (GetGameStateFlags() & Paused)
-        return true;
-    constexpr int displayLayer = 3;
-    for (int layer = 0; layer <= 8; ++layer)
-        if (layer != displayLayer && CurrentScreen(layer))
-            return true;
-    return false;
+    return GetGameStateFlags() & Paused || IsPageShown();
 }
 
 int Camera::GetBlurStrength() const
@@ -339,9 +340,10 @@ float Camera::MeasureSpray() const
 ViewportRect Camera::LayOut() const
 {
     const float x = 0.5f * float(viewIndex & 1), y = 0.5f * float(viewIndex / 2);
-    if (cameras.size() < 2)
+    const size_t shown = ShownCameras().size();
+    if (shown < 2)
         return {0, 0, 1, 1};
-    if (cameras.size() > 2)
+    if (shown > 2)
         return {x, y, 0.5f, 0.5f};
     return settings.splitSideBySide ? ViewportRect{x, 0, 0.5f, 1} : ViewportRect{0, x, 1, 0.5f};
 }
