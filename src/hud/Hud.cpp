@@ -150,6 +150,28 @@ static int PointsOf(const RaceBike& bike)
                                        : -1;
 }
 
+/// The stunt that goes on, or the one that was over last.
+static RaceReadings::Stunt ReadStunt(const StuntScore& score)
+{
+    static constexpr std::pair<Stunt, TextId> names[] = {{Stunt::CleanSection, textCleanSection},
+                                                         {Stunt::Wheelie, textWheelie},
+                                                         {Stunt::Endo, textStoppie},
+                                                         {Stunt::Powerslide, textPowerslide},
+                                                         {Stunt::Burnout, textBurnout},
+                                                         {Stunt::Overtake, textOvertaking},
+                                                         {Stunt::Jump, textJump},
+                                                         {Stunt::Kill, textKnockDown}};
+    RaceReadings::Stunt newest;
+    int hold = -1;
+    for (const auto& [stunt, name] : names)
+        if (const StuntScore::Line& line = score[stunt]; line.pending > 0 && line.hold > hold)
+        {
+            newest = {LookupText(name), line.pending};
+            hold = line.hold;
+        }
+    return newest;
+}
+
 static void Read(WatchedBike& w, const Camera& camera)
 {
     const RaceBike& bike = *w.bike;
@@ -164,6 +186,7 @@ static void Read(WatchedBike& w, const Camera& camera)
         r.lapTime = bike.HasFinished() ? int(std::min(times.lastLapShown, uint32_t(INT_MAX))) : 0;
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     r.points = PointsOf(bike);
+    r.stunt = r.points < 0 ? RaceReadings::Stunt() : ReadStunt(bike.stunts);
     r.gear = bike.pose.displayGear;
     r.speed = std::max(int(std::lround(bike.pose.displaySpeed)), 0);
     r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);

@@ -17,6 +17,8 @@ constexpr TextId textRider = 1730, textCamera = 1731;
 constexpr TextId textIsDown = 1733; ///< %1 has fallen
 constexpr TextId textGoOn = 1735;
 
+constexpr TextId textCleanSection = 2021, textWheelie = 2023, textStoppie = 2024, textPowerslide = 2025,
+                 textBurnout = 2026, textOvertaking = 2027, textJump = 2028, textKnockDown = 2029;
 constexpr TextId textScoring = 670, textTag = 1639, textStunts = 1640;
 
 constexpr TextId textLeads = 1760; ///< %1

@@ -136,6 +136,17 @@ static void DrawSectorGap(const View& view, int steps)
     Print(gap, {x - 0.014f, y}, text, faster ? night : paper, Right);
 }
 
+/// Above the bike, where the rider looks anyway.
+static void DrawStunt(const View& view, const RaceReadings::Stunt& stunt)
+{
+    const std::string points = "+" + std::to_string(stunt.points);
+    const Point2 at{(view.box.min.x + view.box.max.x) / 2, TopEnd(view) + 0.085f};
+    const Point2 half{std::max(Width(points, heading), Width(stunt.name, label)) / 2 + 0.025f, 0.028f};
+    DrawBar({at - half, at + half}, shade, LeftStraddle | RightStraddle);
+    Print(points, {at.x, at.y - 0.009f}, heading, paper, Middle);
+    Print(stunt.name, {at.x, at.y + 0.017f}, label, steel, Middle);
+}
+
 constexpr int revSegments = 20, highSegments = 4; ///< in the last ones it is time to change up
 
 /// The segments grow towards the limit.
@@ -180,6 +191,8 @@ void DrawReadings(const View& view, const RaceReadings& readings)
     DrawPlace(view, readings);
     if (readings.showEngine)
         DrawSpeed(view, readings);
+    if (!readings.stunt.name.empty())
+        DrawStunt(view, readings.stunt);
     if (view.kind == ViewKind::Whole)
         DrawRivals(view, readings);
     if (view.kind == ViewKind::Quarter)

@@ -23,6 +23,12 @@ struct RaceReadings
         int gap = 0;           ///< steps
     } ahead = {}, behind = {}; ///< no name: nobody is there
 
+    struct Stunt
+    {
+        std::string name = {};
+        int points = 0;
+    } stunt = {}; ///< that collects points now; no name: none
+
     /// Against the best lap, at the end of a sector; shown for three seconds.
     int sectorGap = 0;
     bool showSectorGap = false;

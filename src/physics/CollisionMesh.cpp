@@ -32,6 +32,21 @@ static std::optional<SegmentHit> SegmentTest(const MeshTriangle& triangle, const
     return SegmentHit{fraction, point, face};
 }
 
+void cCollSkinMesh::FindLeavesNear(const Bounds& box, NearbyLeaves& nearby) const
+{
+    constexpr float around = 4; // metres; a few ticks at full speed
+    const Vector3 margin{around, around, around};
+    nearby = {this, {box.min - margin, box.max + margin}, std::move(nearby.leaves)};
+    nearby.leaves.clear();
+    for (size_t i = 0; i < nodes.size();)
+    {
+        const bool overlaps = nearby.box.Overlaps(nodes[i].box);
+        if (overlaps && nodes[i].triangleCount > 0)
+            nearby.leaves.push_back(nodes[i]);
+        i = overlaps ? i + 1 : size_t(nodes[i].next);
+    }
+}
+
 std::optional<SegmentHit> cCollSkinMesh::SegmentTest(const Vector3& from, const Vector3& to) const
 {
     Bounds box;
@@ -114,6 +129,8 @@ bool SweptDiscTriangle(const MeshTriangle& triangle, const Vector3& previousHub,
                        const Vector3& axle, float discRadius, float halfWidth, SphereHit& hit,
                        Vector3& touching)
 {
+    if (triangle.IsFarFrom(currentHub, discRadius + halfWidth))
+        return false;
     // The point of the rim that is lowest over the face stands for the whole wheel.
     const Vector3 normal = triangle.Normal(0);
     const Vector3 rim = Vec3Normalise(normal - axle * Dot(normal, axle)) * -discRadius;

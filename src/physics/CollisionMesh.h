@@ -4,7 +4,9 @@
 
 #include "physics/CollisionSkin.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <memory>
 #include <optional>
@@ -33,6 +35,23 @@ struct alignas(32) MeshTriangle
             d[i] = nx[i] * p.x + ny[i] * p.y + nz[i] * p.z + distance[i];
         return d;
     }
+
+    // Quick answers before the exact tests. They allow for sums that are rounded differently.
+
+    /// Whether nothing within `radius` of a point comes near the triangle.
+    bool IsFarFrom(const Vector3& p, float radius) const
+    {
+        const auto [face, edge0, edge1, edge2] = Distances(p);
+        return std::max(std::max(face, edge0), std::max(edge1, edge2)) > radius + near;
+    }
+    /// Whether a box stands clear of the ground that the triangle belongs to.
+    bool IsClearOf(const Bounds& b) const
+    {
+        const Vector3 middle = (b.min + b.max) * 0.5f, half = (b.max - b.min) * 0.5f;
+        const float reach = std::fabs(nx[0]) * half.x + std::fabs(ny[0]) * half.y + std::fabs(nz[0]) * half.z;
+        return nx[0] * middle.x + ny[0] * middle.y + nz[0] * middle.z + distance[0] > reach + near;
+    }
+    static constexpr float near = 0.05f; ///< metres; more than contacts look ahead
 };
 
 /// Where a segment crosses the surface.
@@ -86,6 +105,26 @@ public:
         }
     }
 
+    /// The leaves around something that moves. It asks them instead of the whole tree until it has left their box.
+    struct NearbyLeaves
+    {
+        const cCollSkinMesh* mesh = nullptr;
+        Bounds box;
+        std::vector<Node> leaves; ///< in their order in the tree
+    };
+    /// The same triangles in the same order.
+    template <class Visit>
+    void VisitLeaves(const Bounds& box, NearbyLeaves& nearby, Visit&& visit) const
+    {
+        if (nearby.mesh != this || !nearby.box.Contains(box))
+            FindLeavesNear(box, nearby);
+        int leavesLeft = maxLeaves;
+        for (const Node& leaf : nearby.leaves)
+            if (box.Overlaps(leaf.box) && leavesLeft-- > 0)
+                for (int t = 0; t < leaf.triangleCount; ++t)
+                    visit(triangles[leaf.firstTriangle + t]);
+    }
+
     /// The first hit in tree order, which need not be the nearest.
     std::optional<SegmentHit> SegmentTest(const Vector3& from, const Vector3& to) const;
 
@@ -93,6 +132,8 @@ public:
     const std::vector<Node> nodes;
 
 private:
+    void FindLeavesNear(const Bounds& box, NearbyLeaves& nearby) const;
+
     static constexpr int maxLeaves = 128; ///< a query that finds more leaves the rest out
 };
 

@@ -24,6 +24,11 @@ struct Bounds
     }
     void Translate(const Vector3& offset) { min += offset, max += offset; }
 
+    bool Contains(const Bounds& b) const
+    {
+        return min.x <= b.min.x && b.max.x <= max.x && min.y <= b.min.y && b.max.y <= max.y &&
+               min.z <= b.min.z && b.max.z <= max.z;
+    }
     /// Boxes that only touch overlap when this one is the upper of the two.
     bool Overlaps(const Bounds& b) const
     {

@@ -67,7 +67,10 @@ static void PutBack(WorldInstance& instance)
 void ResetWorldInstances()
 {
     for (const auto& instance : instances)
+    {
         PutBack(*instance);
+        instance->wasAwake = true;
+    }
 }
 
 // Loading
@@ -202,18 +205,38 @@ static void Restore(WorldInstance& instance, const BodyState& body, const Vector
     instance.skin.Place(instance.body.position, instance.body.rotation);
 }
 
-void WriteInstanceState(AlignedStream& stream, WorldInstance& instance)
+/// Brings an object into the state that reading its recorded one gives.
+static void Settle(WorldInstance& instance)
 {
     BodyState body = instance.body.SaveState();
-    stream.Write(body.restState);
-    stream.Write(body.position);
-    stream.Write(body.orientation);
     if (instance.body.IsAsleep())
     {
         body.linearMomentum = body.angularMomentum = body.previousLinearVelocity = {};
         body.restTimer = body.unsupportedTime = 0;
     }
-    else
+    const SphereSkinState skin = instance.skin.meshFacingSkin.SaveState();
+    Restore(instance, body, skin.currentPosition, skin.currentRotation);
+}
+
+void SettleWorldInstances()
+{
+    for (const auto& instance : instances)
+    {
+        const bool isAwake = !instance->body.IsAsleep();
+        if (isAwake || instance->wasAwake)
+            Settle(*instance);
+        instance->wasAwake = isAwake;
+    }
+}
+
+void WriteInstanceState(AlignedStream& stream, WorldInstance& instance)
+{
+    Settle(instance);
+    const BodyState body = instance.body.SaveState();
+    stream.Write(body.restState);
+    stream.Write(body.position);
+    stream.Write(body.orientation);
+    if (!instance.body.IsAsleep())
     {
         stream.Write(body.linearMomentum);
         stream.Write(body.angularMomentum);
@@ -224,7 +247,6 @@ void WriteInstanceState(AlignedStream& stream, WorldInstance& instance)
     const SphereSkinState skin = instance.skin.meshFacingSkin.SaveState();
     stream.Write(skin.currentPosition);
     stream.Write(skin.currentRotation);
-    Restore(instance, body, skin.currentPosition, skin.currentRotation);
 }
 
 void ReadInstanceState(AlignedStream& stream, WorldInstance& instance)

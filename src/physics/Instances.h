@@ -46,6 +46,7 @@ struct WorldInstance
     BodyPhysObj physObj;
     Vector3 placedPosition;
     Matrix3 placedOrientation;
+    bool wasAwake = true; ///< when SettleWorldInstances looked last
 };
 
 /// Makes the objects of the current track: those of the file that "instances/filename" names, or, when it is
@@ -56,6 +57,8 @@ bool LoadTrackInstances(const char* trackName);
 bool LoadInstanceType(Loader& loader);
 /// Puts every object back to its place, asleep.
 void ResetWorldInstances();
+/// At the end of a tick: all are as if a keyframe had just been written, so that writing one changes nothing.
+void SettleWorldInstances();
 
 std::span<const InstanceType> InstanceTypes();
 std::span<const std::unique_ptr<WorldInstance>> WorldInstances();

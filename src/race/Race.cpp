@@ -114,8 +114,8 @@ void Race::Advance()
     wipe.Update();
 }
 
-/// Recorded states round here and there, and saving one rounds the bike as well. So that a keyframe changes nothing, all
-/// bikes end every tick as if one were written.
+/// Recorded states round here and there, and saving one rounds what it saves as well. So that a keyframe changes nothing,
+/// bikes and loose objects end every tick as if one were written.
 static void RoundStates(const Race& race)
 {
     for (const auto& bike : race.bikes)
@@ -123,6 +123,7 @@ static void RoundStates(const Race& race)
         bike->physics->body.SaveState();
         bike->physics->skin.SaveState();
     }
+    SettleWorldInstances();
 }
 
 void Race::Conclude()

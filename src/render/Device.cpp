@@ -128,6 +128,8 @@ static void LogMode(const char* what)
               int(bool(dx.retracesync)), int(dx.refreshRate), vmode.windowed ? "windowed" : "fullscreen");
 }
 
+constexpr float wide = 1.5f; ///< width over height above which a picture shows more on both sides
+
 static void CommitMode()
 {
     currentMode.width.SetClamped(vmode.width);
@@ -138,8 +140,8 @@ static void CommitMode()
     currentMode.stencilBits.SetClamped(vmode.stencilBits);
     currentMode.multisamples.SetAllowed(vmode.multisamples);
     currentMode.windowed.SetAllowed(vmode.windowed);
-    currentMode.widescreen.SetAllowed(vmode.widescreen);
     const float width = float(vmode.width), height = float(vmode.height);
+    currentMode.widescreen.SetAllowed(vmode.widescreen || (width > wide * height && width <= 3 * height));
     vmode.triplehead.SetClamped(width <= 3 * height ? 1.0f : height / width * 4.0f / 3.0f);
 }
 
@@ -179,7 +181,7 @@ static bool SetUpCustomTarget()
 float PictureAspect()
 {
     const float aspect = float(currentMode.width) / float(currentMode.height);
-    return currentMode.widescreen ? std::max(aspect, std::min(aspect * 4 / 3, 16.0f / 9)) : aspect;
+    return currentMode.widescreen && aspect <= wide ? std::min(aspect * 4 / 3, 16.0f / 9) : aspect;
 }
 
 static void BindBackBuffer()

@@ -48,8 +48,8 @@ struct ViewportRect
     float x = 0, y = 0, width = 1, height = 1;
 };
 const ViewportRect& GetViewportRect();
-/// Width over height of the whole picture on the player's screen. A "widescreen" mode has fewer columns than the screen is
-/// wide.
+/// Width over height of the whole picture on the player's screen. A 4:3 mode with "vmode/widescreen" has fewer columns than
+/// the screen is wide.
 float PictureAspect();
 
 /// Puts target and viewport back when it ends. Projection and view are KeepCamera's (Transforms.h).

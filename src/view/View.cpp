@@ -30,6 +30,7 @@
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
 #include "view/effects/WaterTrails.h"
+#include "view/track/GridMarkers.h"
 #include "view/track/LessonGuides.h"
 #include "view/track/TrackDrawing.h"
 
@@ -154,6 +155,7 @@ void DrawView(Camera& own)
     WaterEffect::Instance().Update(camera, float(race->ticks) / 60, DrawMirroredInWater);
     DrawWaterTrails(GetEffectSources());
     DrawTrackSecondLayers(*track, camera);
+    DrawGridMarkers(camera);
     DrawSkidMarks(camera);
     DrawShadows(camera, false);
     DrawBikes(camera, SolidBikes);

@@ -166,6 +166,34 @@ TEST_F(LooseObjects, ReplaysGoOnAsTheRaceDid)
     EXPECT_GT(raced[1].position.x, 0.7f) << "the second was hit by the first";
 }
 
+TEST_F(LooseObjects, AKeyframeChangesNothing)
+{
+    std::vector<std::byte> ridden[2];
+    for (const bool withKeyframe : {false, true})
+    {
+        Load({TypeRecord("cone", {{0, 0, 0}, {0.7f, 0, 0.2f}, {9, 0, 9}})});
+        WorldInstances()[0]->body.ApplyImpulse({1, 0.3f, 0}, {0, 0.2f, 0}, nullptr);
+        WorldInstances()[0]->body.restState = RestState::Awake;
+        const auto write = []
+        {
+            std::vector<std::byte> buffer(400);
+            AlignedStream writer(buffer);
+            for (const auto& instance : WorldInstances())
+                WriteInstanceState(writer, *instance);
+            return buffer;
+        };
+        for (int tick = 0; tick < 60; ++tick)
+        {
+            Step(1);
+            SettleWorldInstances();
+            if (withKeyframe && tick % 7 == 0)
+                write();
+        }
+        ridden[withKeyframe] = write();
+    }
+    EXPECT_EQ(ridden[0], ridden[1]);
+}
+
 TEST_F(LooseObjects, BadFilesAreRefused)
 {
     std::string endless = TypeRecord("cone", {{0, 0, 0}});

@@ -189,12 +189,13 @@ static int CollideBody(const CollSkinGPBike& skin, const MeshTriangle& triangle)
 int CollideBikeWithMesh(const CollSkinGPBike& bike, const cCollSkinMesh& mesh)
 {
     int made = 0;
-    mesh.VisitLeaves(bike.bounds,
+    mesh.VisitLeaves(bike.bounds, bike.groundAround,
                      [&](const MeshTriangle& triangle)
                      {
                          if (triangle.box.Overlaps(bike.wheelBox))
                              made += CollideWheels(bike, triangle);
-                         if (triangle.box.Overlaps(bike.bodySpheres.bounds))
+                         if (triangle.box.Overlaps(bike.bodySpheres.bounds) &&
+                             !triangle.IsClearOf(bike.bodySpheres.bounds))
                              made += CollideBody(bike, triangle);
                      });
     return made;

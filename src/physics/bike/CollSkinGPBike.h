@@ -2,13 +2,13 @@
 // The shape of a bike: spheres around its body, and two wheels, which are discs to the ground and spheres to
 // everything else.
 
+#include "physics/CollisionMesh.h"
 #include "physics/SphereSkin.h"
 
 #include <array>
 
 class GPBike;
 class cCollSkinConvex;
-class cCollSkinMesh;
 
 /// What replays keep of a bike's shape; the rest follows from the bike.
 struct CollSkinGPBikeState
@@ -48,6 +48,7 @@ public:
     std::array<cCollSkinSphere, 2> wheelSpheres; ///< front, rear
     Pose current, previous;
     Bounds wheelBox; ///< of the current pose
+    mutable cCollSkinMesh::NearbyLeaves groundAround;
 
 private:
     Pose PoseAt(const Vector3& position, const Matrix3& rotation) const;
