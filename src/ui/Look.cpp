@@ -25,6 +25,15 @@ static FloatTweakVariable promptGap{"ui/button_prompts/button_xgap", 0.02f, 0, 0
 static FloatTweakVariable letterButtonSize{"ui/button_prompts/abxy_size", 1.175f, 0, 10};
 static FloatTweakVariable directionButtonSize{"ui/button_prompts/udlr_size", 1.175f, 0, 10};
 
+/// The game's name, in the middle of a strip over the menus.
+static struct
+{
+    FloatTweakVariable x{"ui/tarvexlogo/tarvex_logo_x", 0.07f, 0, 1};
+    FloatTweakVariable y{"ui/tarvexlogo/tarvex_logo_y_offset", 0.03f, 0, 0.75f};
+    FloatTweakVariable height{"ui/tarvexlogo/tarvex_logo_size", 0.09f, 0, 0.75f}; ///< of the strip
+    FloatTweakVariable shadow{"ui/tarvexlogo/logo_shadow", 0, 0, 1};              ///< how dark it is
+} logoPlace;
+
 Pictures pictures;
 
 void LoadPictures()
@@ -245,6 +254,18 @@ static uint32_t LightColour()
     return colour;
 }
 
+static void DrawTarvexLogo()
+{
+    constexpr float share = 0.44f, widthOverHeight = 5.75f;
+    const float high = share * logoPlace.height;
+    const Point2 corner{logoPlace.x, logoPlace.y + (logoPlace.height - high) / 2};
+    const Box2 box{corner, corner + Point2{high * widthOverHeight, high}};
+    if (const Point2 aside{0.003f, 0.003f}; logoPlace.shadow > 0)
+        DrawSpriteFull(pictures.logo, {box.min + aside, box.max + aside},
+                       {0, 0, 0, uint8_t(logoPlace.shadow * 255)});
+    DrawSpriteFull(pictures.logo, box);
+}
+
 void DrawBackdrop()
 {
     const Box2 whole = WholeScreen();
@@ -258,7 +279,7 @@ void DrawBackdrop()
     DrawFade({whole.min, {left + 0.85f, whole.max.y}}, Faded(night, 0.8f));
     DrawShade({whole.min, {right, 0.16f}}, Faded(night, 0.75f), Faded(night, 0));
     DrawShade({{left, 0.56f}, whole.max}, Faded(night, 0), Faded(night, 0.85f));
-    DrawSpriteFull(pictures.logo, {{margin, 0.0533f}, {margin + 0.23f, 0.0533f + 0.04f}});
+    DrawTarvexLogo();
 }
 
 /// The red line at the end of a dark field.
