@@ -301,6 +301,9 @@ void Formatter::ConvertOne(Output& out, const Pieces& pieces)
             return;
         const auto copy = [&](Output& to)
         {
+            // A text full of markers, in a text full of markers, would never end.
+            constexpr int mostMarkers = 50;
+            int markers = 0;
             const int start = to.count;
             const char* text = argument->text;
             while (conversion.precision < 0 || to.count - start < conversion.precision)
@@ -316,7 +319,7 @@ void Formatter::ConvertOne(Output& out, const Pieces& pieces)
                 const int32_t marker = Utf8Next(text);
                 if (marker == '%')
                     to.PutCharacter('%');
-                else if (marker >= '1' && marker < '1' + pieces.count)
+                else if (marker >= '1' && marker < '1' + pieces.count && ++markers <= mostMarkers)
                     Formatter(pieces.places[marker - '1']).Convert(to);
             }
         };

@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <new>
 #include <utility>
 
@@ -20,6 +21,22 @@ static void StopScript(lua_State* lua, lua_Debug*)
     lua_pushliteral(lua, "the script does not end");
     lua_concat(lua, 2);
     lua_error(lua);
+}
+
+/// Text that is doubled again and again needs few steps to fill the machine.
+void* ScriptState::Allocate(void* state, void* block, size_t oldSize, size_t newSize)
+{
+    constexpr size_t mostBytes = 128 << 20;
+    ScriptState& script = *static_cast<ScriptState*>(state);
+    const size_t others = script.usedBytes - oldSize;
+    if (script.isRunning && newSize > oldSize && others + newSize > mostBytes)
+        return nullptr;
+    if (newSize == 0)
+        std::free(block);
+    void* const moved = newSize ? std::realloc(block, newSize) : nullptr;
+    if (moved || newSize == 0)
+        script.usedBytes = others + newSize;
+    return moved;
 }
 
 static void PushScriptKey(lua_State* lua, ScriptKey key)
@@ -44,7 +61,7 @@ static void LookUp(lua_State* lua)
 
 // The state. Its stack holds the globals at the bottom and the pushed tables above them.
 
-ScriptState::ScriptState() : lua(luaL_newstate())
+ScriptState::ScriptState() : lua(lua_newstate(Allocate, this))
 {
     if (!lua)
         throw std::bad_alloc();
@@ -64,9 +81,11 @@ bool ScriptState::Run(std::string_view text, const char* name)
     if (!source)
         lua_pushfstring(lua, "%s: not a text", name);
     lua_sethook(lua, StopScript, LUA_MASKCOUNT, instructionLimit);
+    isRunning = true;
     const bool done = source &&
                       luaL_loadbuffer(lua, text.data(), text.size(), FormatText("@%s", name).c_str()) == 0 &&
                       lua_pcall(lua, 0, 0, 0) == 0;
+    isRunning = false;
     lua_sethook(lua, nullptr, 0, 0);
     if (!done)
         LogPrintf("Script error: %s\n", lua_tostring(lua, -1));

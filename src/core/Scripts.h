@@ -82,5 +82,9 @@ public:
 
 private:
     friend class Scripting::LuaObject;
+    static void* Allocate(void* state, void* block, size_t oldSize, size_t newSize);
+
+    size_t usedBytes = 0;
+    bool isRunning = false; ///< a script's own memory has a limit
     lua_State* lua;
 };

@@ -40,6 +40,8 @@ bool InstallTextTable(int table, std::span<const std::byte> messageFile)
     if (messageFile.size() < sizeof count)
         return false;
     std::memcpy(&count, messageFile.data(), sizeof count);
+    if (count < 0)
+        return false;
     const std::span<const std::byte> rest = messageFile.subspan(sizeof count);
 
     TextTable result;

@@ -400,7 +400,10 @@ ChannelError RemoveDirectoryTree(std::string_view pattern)
 
 std::vector<std::byte> ReadWholeFile(std::string_view path, ChannelError* error)
 {
+    constexpr int largest = 512 << 20;
     Loader loader(path);
+    if (loader.BytesLeft() > largest)
+        loader.Fail();
     std::vector<std::byte> bytes(size_t(loader.BytesLeft()));
     if (!bytes.empty())
         loader.Read(bytes.data(), bytes.size());

@@ -6,8 +6,12 @@
 #include "core/Texts.h"
 #include "files/Channels.h"
 
+/// Settings, scripts and messages are read whole; a file that would fill the memory is none of them.
 static std::string ReadText(Loader& loader)
 {
+    constexpr int longest = 64 << 20;
+    if (loader.BytesLeft() > longest)
+        loader.Fail();
     std::string text(size_t(loader.BytesLeft()), '\0');
     if (!text.empty())
         text.resize(loader.Read(text.data(), text.size()));

@@ -77,7 +77,7 @@ static int SimulateQualifyingTime(int difficulty, int reference)
 {
     const auto& times = careerSettings.qualifying[std::max(0, difficulty)];
     globalRandomState += uint64_t(int64_t(StepCounter));
-    const int extra = NextRandom(globalRandomState) % times.randomAmount;
+    const int extra = NextRandom(globalRandomState) % std::max<int>(times.randomAmount, 1);
     return int(float(extra) + float(reference) * times.scale + times.offset);
 }
 

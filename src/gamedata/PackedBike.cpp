@@ -91,4 +91,5 @@ void UnpackGameDataBlock(BikeGameData& bike, const PackedBike& packed)
     bike.powerslideSensitivity.SetClamped(packed.powerslideSensitivity);
     bike.bikeNumber.SetClamped(packed.bikeNumber);
     bike.appearance = packed.appearance;
+    bike.appearance.Check();
 }

@@ -88,6 +88,9 @@ void LoadTrackDatabase(ScriptState& script)
                       tracks[i].key = InternText(key);
                       trackFields.ReadAll(record, tracks[i], FormatText("tracks/%s", key).c_str());
                       tracks[i].index = i;
+                      for (int* const odds : {&tracks[i].sunnyProbability, &tracks[i].cloudyProbability,
+                                              &tracks[i].rainyProbability})
+                          *odds = std::clamp(*odds, 0, 100);
                       return true;
                   });
 }

@@ -219,7 +219,7 @@ static bool Take(std::span<const std::byte>& file, std::vector<Record>& records)
 }
 
 /// Lists the nodes in the order of a walk from the root, each with the place where the walk goes on behind
-/// it. False when they are no tree, or name triangles that don't exist.
+/// it. False when they are no tree, or name triangles that don't exist or more than there are.
 static bool FlattenTree(std::span<const NodeRecord> records, size_t triangleCount,
                         std::vector<cCollSkinMesh::Node>& nodes)
 {
@@ -231,6 +231,7 @@ static bool FlattenTree(std::span<const NodeRecord> records, size_t triangleCoun
     std::vector<bool> seen(records.size());
     std::vector<Visit> pending{{0, -1}};
     std::vector<int> parents;
+    size_t named = 0;
     while (!pending.empty())
     {
         const auto [index, parent] = pending.back();
@@ -241,7 +242,8 @@ static bool FlattenTree(std::span<const NodeRecord> records, size_t triangleCoun
 
         const NodeRecord& record = records[index];
         if (record.triangleCount < 0 || record.firstTriangle < 0 ||
-            size_t(record.firstTriangle) + record.triangleCount > triangleCount)
+            size_t(record.firstTriangle) + record.triangleCount > triangleCount ||
+            (named += size_t(record.triangleCount)) > triangleCount)
             return false;
         const int place = int(nodes.size());
         nodes.push_back({record.box, place + 1, record.firstTriangle, record.triangleCount});

@@ -118,7 +118,10 @@ static bool CreateWorldInstance(const TypeDesc& desc, const InstanceRecord& reco
 {
     if (instances.size() == maxInstances)
         return false;
-    auto instance = std::make_unique<WorldInstance>(int(instanceTypes.size()) - 1, instanceTweaks.type);
+    // Who meets a bike asks for its rider.
+    const ObjectType type =
+        instanceTweaks.type == ObjectType::Bike ? ObjectType::Invalid : instanceTweaks.type;
+    auto instance = std::make_unique<WorldInstance>(int(instanceTypes.size()) - 1, type);
     instance->body.SetMassProperties(desc.body);
     instance->skin.meshFacingSkin.SetSpheres(desc.worldSpheres);
     instance->skin.shapeFacingSkin.SetSpheres(desc.notworldSpheres);

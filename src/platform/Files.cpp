@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -84,6 +85,8 @@ static auto Retry(Call call)
 FileError File::Open(const std::string& newPath, Mode mode)
 {
     Close();
+    // A file that grows beyond what the user may write is an error like a full disk, not the program's end.
+    [[maybe_unused]] static const auto before = std::signal(SIGXFSZ, SIG_IGN);
     if (mode != Mode::Read)
         if (const FileError fault = Fault("create", newPath); fault != FileError::None)
             return fault;

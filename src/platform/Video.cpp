@@ -166,6 +166,8 @@ const char* Video::Open(Source source, int64_t size, int largestSide)
     frameCount = opened->CountFrames(size);
     if (frameCount == 0)
         return "it holds no pictures";
+    if (opened->info.pic_width == 0 || opened->info.pic_height == 0)
+        return "its pictures are empty";
     width = int(opened->info.pic_width);
     height = int(opened->info.pic_height);
     decoder = std::move(opened);

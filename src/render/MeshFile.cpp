@@ -121,7 +121,10 @@ static bool IsSound(MeshFile& mesh)
         }
 
     bool sound = true;
-    uint64_t unrolled = 0; // indices of strips and fans, which become longer
+    uint64_t unrolled = 0;        // indices of strips and fans, which become longer
+    uint64_t named = 0, most = 0; // levels may share indices, but not without end
+    for (const std::vector<uint16_t>& indices : mesh.indexBuffers)
+        most += 16 * indices.size();
     ForEachRecord(mesh,
                   [&](const MeshDrawRecord& record, const MeshPart&)
                   {
@@ -134,7 +137,8 @@ static bool IsSound(MeshFile& mesh)
                       const std::vector<uint16_t>& indices = mesh.indexBuffers[record.indexBuffer];
                       const int vertices = mesh.vertexBuffers[record.vertexBuffer].count;
                       unrolled += record.order == TriangleOrder::List ? 0 : record.indexCount;
-                      sound = unrolled < 1 << 24 && record.firstIndex <= indices.size() &&
+                      named += record.indexCount;
+                      sound = unrolled < 1 << 24 && named <= most && record.firstIndex <= indices.size() &&
                               record.indexCount <= indices.size() - record.firstIndex &&
                               std::all_of(indices.begin() + record.firstIndex,
                                           indices.begin() + record.firstIndex + record.indexCount,

@@ -40,7 +40,12 @@ public:
     void Load(const char* name)
     {
         const std::string path = FormatText("%s/%s.%cso", folder, name, folder[0]);
-        const std::vector<std::byte> bytes = ReadWholeFile(path);
+        ChannelError error;
+        const std::vector<std::byte> bytes = ReadWholeFile(path, &error);
+        if (error != ChannelError::None)
+            FatalError("A shader program can't be read", path.c_str());
+        if (bytes.empty() || std::find(bytes.begin(), bytes.end(), std::byte(0)) != bytes.end())
+            FatalError(failure, (path + ": no text").c_str());
         Program& program = programs[name];
         program.text.assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
         Compile(name, program);

@@ -1,6 +1,7 @@
 #include "render/TextureFiles.h"
 
 #include "core/Heap.h"
+#include "core/Log.h"
 #include "files/Channels.h"
 #include "render/Filters.h"
 
@@ -110,23 +111,28 @@ bool SkipTextureData(Loader& loader)
 
 TexturePlan PlanTexture(const TextureHeader& header, bool fullSize)
 {
+    // A line of a settings file may bring a range of its own.
+    const int halvings = std::clamp<int>(textureSettings.downsize, 0, 16);
+    const int largest = std::max<int>(textureSettings.maxsize, 1),
+              smallestSize = std::clamp<int>(textureSettings.minsize, 1, 256);
+    const int aspect = std::max<int>(textureSettings.maxaspect, 1);
+
     TexturePlan plan;
     int width = header.width, height = header.height;
     if (!fullSize)
     {
-        width >>= textureSettings.downsize;
-        height >>= textureSettings.downsize;
+        width >>= halvings;
+        height >>= halvings;
     }
-    while (width > textureSettings.maxsize || height > textureSettings.maxsize)
+    while (width > largest || height > largest)
     {
         width /= 2;
         height /= 2;
     }
-    width = std::max<int>(width, textureSettings.minsize);
-    height = std::max<int>(height, textureSettings.minsize);
+    width = std::max(width, smallestSize);
+    height = std::max(height, smallestSize);
 
     // Too long a texture loses length, or gains height where every pixel counts.
-    const int aspect = textureSettings.maxaspect;
     while (width / aspect > height)
         fullSize ? height *= 2 : width /= 2;
     while (height / aspect > width)
@@ -261,6 +267,8 @@ Texture::Texture(Loader& loader, bool fullSize)
 Texture* OpenTextureFromFile(const char* path, bool fullSize)
 {
     Loader loader(path);
+    if (!loader.IsOpen())
+        LogPrintf("There is no picture %s\n", path);
     return NewInScope<Texture>(loader, fullSize);
 }
 

@@ -82,8 +82,8 @@ void ComputeTextureBudget(const platform::GraphicsAdapter& adapter)
     }
     const int halvings = megabytes < 3 ? 4 : megabytes < 6 ? 3 : megabytes < 12 ? 2 : megabytes < 32 ? 1 : 0;
     textureSettings.downsize.SetClamped(halvings);
-    const int level =
-        std::max(textureSettings.downsize.SetClamped(textureSettings.downsize - textureSettings.shrink), 0);
+    const int level = std::clamp(
+        textureSettings.downsize.SetClamped(textureSettings.downsize - textureSettings.shrink), 0, 16);
     if (level)
         LogPrintf("Textures will be scaled to 1/%d size\n", 1 << level);
     else

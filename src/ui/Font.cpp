@@ -66,6 +66,8 @@ float FontHeight()
 static int32_t LookupGlyph(int32_t code, float& scale)
 {
     scale = 1;
+    if (code < 0)
+        return -1;
     if (code < directCodes)
         return zones[0].base + code;
     const auto zone = std::partition_point(zones.begin() + 1, zones.end(),

@@ -61,6 +61,12 @@ TEST(Format, PiecesGoWhereTheTextWantsThem)
     };
     for (const auto& c : cases)
         EXPECT_EQ(c.result, c.expected);
+
+    std::string markers;
+    for (int i = 0; i < 3000; ++i)
+        markers += "%1";
+    EXPECT_EQ(FormatText("%(((s)s)s)s", "x", markers, markers, markers).size(), 50u * 50 * 50)
+        << "and not 27 000 000 000";
 }
 
 TEST(Format, EndsAtACharacterWhereTheBufferEnds)

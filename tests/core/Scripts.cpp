@@ -103,6 +103,7 @@ TEST(Scripts, BrokenScriptsAreLoggedAndLeaveWhatTheyMade)
         {"bikes = {}\nbikes = {", "bikes:2:"},
         {"bikes = {}\nbikes.red.gears = 6", "bikes:2:"},
         {"bikes = {}\nwhile true do end", "bikes:2: the script does not end"},
+        {"bikes = {}\nlocal t = 'x'\nwhile true do t = t .. t end", "not enough memory"},
         {"\x1bLua\x51", "not a text"},
     };
     for (const auto& [text, message] : cases)

@@ -167,16 +167,21 @@ TEST(BikeState, AForeignStateLeavesTheBikeAsItWas)
     BikeStand stand({.size = 400});
     GPBike& bike = stand.Add("falkenried_fr4").body;
     const GPBikeState good = bike.SaveState();
-    GPBikeState endless = good, unknown = good;
+    GPBikeState endless = good, unknown = good, racing = good;
     endless.leanAngle = INFINITY;
     unknown.crashKind = CrashKind(6);
-    for (GPBikeState* bad : {&endless, &unknown})
+    racing.wheels[1].wheel.angularSpeed = 1e30f;
+    for (GPBikeState* bad : {&endless, &unknown, &racing})
     {
         bad->vehicle.body.position = {9, 9, 9};
         EXPECT_FALSE(bike.LoadState(*bad));
         const GPBikeState now = bike.SaveState();
         EXPECT_EQ(std::memcmp(&now, &good, sizeof now), 0);
     }
+    GPBikeState silent = good;
+    silent.misfireCounter = INT32_MIN + 5;
+    EXPECT_TRUE(bike.LoadState(silent));
+    EXPECT_EQ(bike.misfireCounter, 0) << "the engine runs again";
 }
 
 TEST(BikeState, TenMinutesOfNonsenseStayFinite)

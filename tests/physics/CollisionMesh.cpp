@@ -239,6 +239,11 @@ TEST(CollisionMesh, FilesThatAreNoTreeAreRefused)
         std::memcpy(&broken[c.offset], &c.value, 4);
         EXPECT_FALSE(ParseCollisionFile(broken)) << c.what;
     }
+    std::vector<std::byte> shared = valid;
+    const int32_t all = 1800, first = 0;
+    std::memcpy(&shared[nodes + 16], &all, 4);
+    std::memcpy(&shared[nodes + 20], &first, 4);
+    EXPECT_FALSE(ParseCollisionFile(shared)) << "triangles that other nodes have as well";
 }
 
 using GroundQueries = TestWorld;

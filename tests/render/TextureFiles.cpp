@@ -87,6 +87,27 @@ TEST_F(TextureFiles, OnlyTheWantedLevelsAreKept)
     }
 }
 
+TEST_F(TextureFiles, SettingsWithRangesOfTheirOwnDoNoHarm)
+{
+    TextureHeader header;
+    header.type = TEX_RGBA32;
+    header.width = header.height = 64;
+    header.levels = 7;
+    for (IntTweakVariable* setting :
+         {&textureSettings.maxaspect, &textureSettings.maxsize, &textureSettings.downsize,
+          &textureSettings.minsize, &textureSettings.minmipmap})
+    {
+        for (const int value : {0, -1, 1 << 30})
+        {
+            *setting = value;
+            const TexturePlan plan = PlanTexture(header, false);
+            EXPECT_TRUE(plan.width >= 1 && plan.width <= 256 && plan.levels >= 1)
+                << setting->key << " " << value;
+        }
+        ForgetLimits();
+    }
+}
+
 /// A pixel as it lies on the card, in the type that the texture was loaded as.
 static Colour PixelOf(const Texture& texture, TEXTURE_TYPE type, int x, int y, int level = 0, int face = 0)
 {

@@ -31,13 +31,14 @@ static void UpdateTractionControl(BikePhysics& bike)
     int& limit = bike.tractionLimit;
     if (bike.body.wheels[1].spin <= 0)
     {
-        limit = std::min(limit + limits.tractionReturn, 255);
+        limit = std::min(limit + std::clamp<int>(limits.tractionReturn, 0, 255), 255);
         return;
     }
-    limit -= limits.tractionRate;
+    const int rate = std::clamp<int>(limits.tractionRate, 0, 255);
+    limit -= rate;
     if (limit > bike.owner.input.throttle)
-        limit = (limit + bike.owner.input.throttle) / 2 - limits.tractionRate;
-    limit = std::max<int>(limit, limits.tractionMin);
+        limit = (limit + bike.owner.input.throttle) / 2 - rate;
+    limit = std::clamp<int>(limits.tractionMin, std::max(limit, 0), 255);
 }
 
 /// The rider's weight, from the stick, or also from throttle and brake:

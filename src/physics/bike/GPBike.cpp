@@ -132,7 +132,8 @@ static bool IsFinite(const GPBikeState& state)
 bool GPBike::LoadState(const GPBikeState& s)
 {
     const bool knownKind = s.crashKind >= CrashKind::Told && s.crashKind <= CrashKind::Lean;
-    if (!IsFinite(s) || !knownKind || !cVehicle::LoadState(s.vehicle))
+    if (!IsFinite(s) || !knownKind || !IsSound(s.wheels[0].wheel) || !IsSound(s.wheels[1].wheel) ||
+        !cVehicle::LoadState(s.vehicle))
         return false;
     for (int i = 0; i < 2; ++i)
         wheels[i].LoadState(s.wheels[i]);
@@ -161,7 +162,8 @@ bool GPBike::LoadState(const GPBikeState& s)
     leanAccThreshold = s.leanAccThreshold;
     powersliding = s.powersliding != 0;
     engineTemperature = s.engineTemperature;
-    misfireCounter = s.misfireCounter;
+    constexpr int longestMisfire = 20;
+    misfireCounter = std::clamp(s.misfireCounter, 0, longestMisfire);
     wheelieTorque = s.wheelieTorque;
     jitter = s.jitter;
     brakeWobble = s.brakeWobble;

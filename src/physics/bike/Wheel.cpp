@@ -70,13 +70,20 @@ WheelState cWheel::SaveState()
     return {travel, velocity, angle, angularSpeed, spin, lock, previousCentre};
 }
 
+bool IsSound(const WheelState& state)
+{
+    constexpr float limit = 1e6f; // far beyond what wheels do, where their next step still gives numbers
+    for (const float value :
+         {state.travel, state.velocity, state.angle, state.angularSpeed, state.spin, state.lock})
+        if (!(std::fabs(value) < limit))
+            return false;
+    return IsSound(state.previousCentre);
+}
+
 bool cWheel::LoadState(const WheelState& state)
 {
-    const Vector3& c = state.previousCentre;
-    for (const float value : {state.travel, state.velocity, state.angle, state.angularSpeed, state.spin,
-                              state.lock, c.x, c.y, c.z})
-        if (!std::isfinite(value))
-            return false;
+    if (!IsSound(state))
+        return false;
     Reset();
     travel = state.travel;
     velocity = state.velocity;

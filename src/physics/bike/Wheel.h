@@ -15,6 +15,8 @@ struct WheelState
     Vector3 previousCentre;
 };
 static_assert(sizeof(WheelState) == 36);
+/// False for numbers that no wheel reaches.
+bool IsSound(const WheelState& state);
 
 class cWheel
 {
@@ -31,7 +33,7 @@ public:
     virtual void Update(float h);
 
     WheelState SaveState();
-    /// Refuses a state that is not finite.
+    /// Refuses a state that is not sound.
     bool LoadState(const WheelState& state);
 
     /// Empties the contacts before a new sub-step gathers them.
