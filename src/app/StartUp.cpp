@@ -13,6 +13,7 @@
 #include "files/DataFiles.h"
 #include "files/Mount.h"
 #include "frontend/Frontend.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/Splash.h"
 #include "gamedata/BikeGameData.h"
 #include "gamedata/BikeModels.h"
@@ -157,7 +158,11 @@ static void LoadInterface()
 static void EnterFirstMode()
 {
     if (commandLine.host || !commandLine.connect.empty())
+    {
         startMode.SetAllowed(StartMode::Frontend);
+        const std::string port = commandLine.port.empty() ? "" : ":" + commandLine.port;
+        startOrder = {commandLine.host, commandLine.connect.empty() ? "" : commandLine.connect + port};
+    }
     if (startMode == StartMode::Attract)
         EnterSplashSequence(true);
     else if (startMode == StartMode::Game)

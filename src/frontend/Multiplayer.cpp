@@ -13,6 +13,7 @@
 #include "ui/TextPages.h"
 
 #include <algorithm>
+#include <utility>
 
 // Joining
 
@@ -194,8 +195,25 @@ static void EndSession()
     GoBack();
 }
 
+StartOrder startOrder;
+
+static void FollowStartOrder()
+{
+    const StartOrder order = std::exchange(startOrder, {});
+    if (order.host)
+        return ShowHostFlow(true, 0);
+    const NetworkAddress address = ReadAddress(order.connect);
+    if (address.address != 0 && address.address != 0xFFFFFFFF)
+        JoinAt(address);
+    else
+        ShowAlert(LookupText(textNobodyAnswers));
+}
+
 void UpdateSessionPages()
 {
+    if ((startOrder.host || !startOrder.connect.empty()) && GetGameStateFlags() & InFrontend &&
+        dynamic_cast<const FirstMenu*>(CurrentScreen(2)))
+        return FollowStartOrder();
     constexpr int farewell = 8; // the layer on which menus turn black
     if (!session || CurrentScreen(farewell))
         return;

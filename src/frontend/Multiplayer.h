@@ -25,6 +25,14 @@ bool IsLobbyOnTop();
 void ShowLobbyOptions();
 void ShowSessionPlayers();
 
+/// What the program was started for, as soon as somebody has signed in.
+struct StartOrder
+{
+    bool host = false;   ///< open a game
+    std::string connect; ///< join the one at this address; the port may stand behind a colon
+};
+extern StartOrder startOrder;
+
 /// From the race back to the lobby.
 void ReturnToLobby();
 /// Once a step, in menus and races: a race begins, or the game has ended.

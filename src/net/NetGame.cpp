@@ -3,6 +3,9 @@
 #include "core/GameState.h"
 #include "core/Random.h"
 #include "gamedata/Profiles.h"
+#include "net/NetTexts.h"
+#include "net/Reporting.h"
+#include "platform/Clock.h"
 #include "race/Race.h"
 
 #include <algorithm>
@@ -10,6 +13,7 @@
 Session* session = nullptr;
 static std::unique_ptr<Session> current;
 static UdpWire wire;
+static Reporter reporter{wire};
 LanSearch lanSearch;
 LanQuestion lanQuestion;
 
@@ -54,6 +58,7 @@ void JoinSession(const platform::UdpAddress& host, int championship)
 
 void LeaveSession()
 {
+    reporter.Stop();
     session = nullptr;
     current.reset();
 }
@@ -67,8 +72,29 @@ bool LeaveSessionFor(std::function<void()> left)
     return true;
 }
 
+/// A game that others may join is listed, where a master server is known.
+static void UpdateReporting()
+{
+    const bool isListed =
+        session && session->active && session->hosting && session->kind == Session::Kind::Lan;
+    if (isListed && !reporter.IsRunning())
+    {
+        if (reporter.Start(*session, uint32_t(NextRandom(globalRandomState))) != Reporter::Result::Good)
+            session->Notice(textNotAnnounced);
+        session->answerQuestion = [](std::span<const uint8_t> question, const platform::UdpAddress& from)
+        { reporter.Answer(question, from); };
+    }
+    else if (!isListed)
+        reporter.Stop();
+    reporter.Poll(platform::Milliseconds());
+    if (!reporter.problem.empty() && session)
+        session->Notice(textNotAnnounced);
+    reporter.problem.clear();
+}
+
 void UpdateNetwork(PeerState here)
 {
+    UpdateReporting();
     if (session)
     {
         if (!race)

@@ -10,3 +10,5 @@ constexpr TextId textIsCommentator = 1475, textNoCommentator = 1476; ///< %1
 
 constexpr TextId textGameFull = 865, textDisconnected = 226, textDisconnectedForGood = 227,
                  textHostHasLeft = 866, textConnectionLost = 867, textNoAnswer = 870;
+
+constexpr TextId textNotAnnounced = 1098;

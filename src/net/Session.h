@@ -145,6 +145,9 @@ public:
     void EnterRace(RaceLink& link);
     void LeaveRace() { race = nullptr; }
 
+    /// A line for the players of this machine only.
+    void Notice(TextId text, const std::string& name = {});
+
     // What pages ask
 
     /// The next race, or the one that is on, is a leg that decides a grid.
@@ -204,6 +207,9 @@ public:
         int laps = 0;
     } progress;
 
+    /// Takes what asks about the game rather than playing it (Reporting.h).
+    std::function<void(std::span<const uint8_t>, const platform::UdpAddress&)> answerQuestion;
+
     std::deque<SessionLine> lines; ///< the last 30
     uint32_t lineCount = 0;        ///< ever
 
@@ -219,7 +225,6 @@ private:
     void ComputeSendIntervals();
     void PostNotices();
     void AddLine(const SessionLine& line);
-    void Notice(TextId text, const std::string& name = {});
 
     // Traffic.cpp
     void ReceiveAll();

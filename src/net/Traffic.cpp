@@ -3,6 +3,7 @@
 #include "core/Strings.h"
 #include "net/Lan.h"
 #include "net/Messages.h"
+#include "net/Reporting.h"
 #include "net/Session.h"
 
 #include <algorithm>
@@ -100,6 +101,12 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
 {
     if (datagram.size() <= datagramHeader)
         return;
+    if (IsQuestion(datagram))
+    {
+        if (answerQuestion)
+            answerQuestion(datagram, from);
+        return;
+    }
     const int type = datagram[datagramHeader];
     if (hosting && (type == Find || type == Query))
         return type == Find ? AnswerFind(from) : AnswerQuery(from);

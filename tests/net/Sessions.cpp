@@ -2,6 +2,7 @@
 
 #include "net/Messages.h"
 #include "net/NetTexts.h"
+#include "net/Reporting.h"
 
 #include "Party.h"
 
@@ -145,4 +146,29 @@ TEST(Sessions, HostsAreFoundAndAsked)
     while (question.IsRunning())
         question.Poll(wire);
     EXPECT_EQ(question.championship, int(LanQuestion::noAnswer));
+}
+
+TEST(Reports, QuestionsAboutAGameAreAnswered)
+{
+    Party party(1);
+    MemoryWire asker(party.network, IpOf(9));
+    Reporter reporter(party.machines[0]->wire);
+    reporter.Start(party[0], 1);
+    party[0].answerQuestion = [&](std::span<const uint8_t> question, const platform::UdpAddress& from)
+    { reporter.Answer(question, from); };
+    const auto ask = [&](const std::string& question) -> std::string
+    {
+        asker.Send({IpOf(0), gamePort}, {reinterpret_cast<const uint8_t*>(question.data()), question.size()});
+        party.Run(2);
+        uint8_t reply[2048];
+        platform::UdpAddress from;
+        const auto size = asker.Receive(Line::Game, reply, from);
+        return size ? std::string(reply, reply + *size) : "none";
+    };
+    const std::string head = "\xFE\xFD";
+    EXPECT_EQ(ask(head + std::string("\0keyz\2\1\4\0\0", 10)), std::string("\0keyzPlayer 0\00041455\0", 20));
+    EXPECT_EQ(ask(head + std::string("\0keyz\7\1", 7)), "none") << "a list longer than the question";
+    EXPECT_EQ(ask(head + "\2keyz" + std::string(40, 'e')), "\5keyz" + std::string(32, 'e'));
+    EXPECT_NE(ask("\\status\\").find("\\player_0\\Player 0\\"), std::string::npos);
+    EXPECT_EQ(AnswerChallenge("Plaintext", "Key"), "u/MW6NlArwrT") << "as the cipher's known example";
 }
