@@ -138,3 +138,7 @@ constexpr TextId textDisconnectQuestion = 560; ///< %1
 
 constexpr TextId textVideos = 1951, textPictureEffects = 1952, textPictureEffect = 1630;
 constexpr TextId textWireframe = 1953, textMirroredTrack = 1954, textReverseTrack = 1955;
+
+// The career's championship
+
+constexpr TextId textRound = 1957, textCareerDifficulty = 39, textPosition = 212, textPoints = 213;

@@ -3,7 +3,9 @@
 #include "core/Format.h"
 #include "core/Heap.h"
 #include "frontend/FrontendTexts.h"
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/SettingsBlock.h"
+#include "gamedata/TextIds.h"
 #include "render/TextureFiles.h"
 #include "ui/Look.h"
 #include "view/track/TrackMap.h"
@@ -17,6 +19,9 @@ using namespace look;
 
 static FloatTweakVariable panelGap{"frontend/track_info_bars/info_bars_gap", 0.0055f, 0, 0.3f};
 static FloatTweakVariable trackHeight{"frontend/track_info_bars/track_info_height", 0.1602f, 0, 0.3f};
+static FloatTweakVariable roundNameHeight{"frontend/track_info_bars/round_name_height", 0.1602f, 0, 0.3f};
+static FloatTweakVariable standingsHeight{"frontend/track_info_bars/championship_standings_height", 0.148f, 0,
+                                          0.3f};
 static FloatTweakVariable weatherX{"frontend/track_info_bars/weather_xoffset", 0.022f, 0, 0.3f};
 static FloatTweakVariable weatherHeight{"frontend/track_info_bars/weather_height", 0.1052f, 0, 0.3f};
 static FloatTweakVariable iconSize{"frontend/track_info_bars/weather_icon_size", 0.0405f, 0, 0.3f};
@@ -95,6 +100,41 @@ float DrawTrackPanel(float x, float y, const TrackData& track)
         PrintText(LookupText(textNotInDemo), TextStyle(label, quiet),
                   {{second, y + 0.085f}, {1 - margin, y + trackHeight}}, TextWrap | AlignLeft | AlignTop);
     return y + trackHeight + panelGap;
+}
+
+float DrawRoundPanel(float x, float y, const TrackData& track, int round)
+{
+    const float next = DrawTrackPanel(x, y, track);
+    Print(FormatText("%s %d", LookupText(textRound), round), {1 - margin, y + 0.054f}, 15, paper, Right);
+    return next;
+}
+
+float DrawRoundNamePanel(float x, float y, const std::string& name)
+{
+    DrawPanel({{x, y}, {1, y + roundNameHeight}}, 0.7f, true);
+    PrintText(name.c_str(), TextStyle(22, paper),
+              {{x + 0.01f, y + 0.005f}, {1 - margin, y + roundNameHeight}}, TextWrap | AlignLeft | AlignTop);
+    return y + roundNameHeight + panelGap;
+}
+
+float DrawStandingsPanel(float x, float y, const PlayerProfile& player)
+{
+    const CareerRecord& career = player.record.career.Current();
+    const int position = career.StandingsPosition(career.event, player.rider);
+    const int difficulty = std::clamp(career.difficulty, 0, 3);
+    const auto line = [&](float below, const std::string& text) {
+        Print(text, {x + 0.01f, y + below + 0.013f}, 15, paper, Left, 1 - margin - x - 0.01f);
+    };
+    const auto labelled = [](TextId label, const std::string& value)
+    { return FormatText("%s: %s", LookupText(label), value); };
+
+    DrawPanel({{x, y}, {1, y + standingsHeight}}, 0.7f, true);
+    line(0.005f, ChampionshipName(player.record.career.championship));
+    line(0.047f, labelled(textCareerDifficulty, LookupText(textFirstDifficulty + TextId(difficulty))));
+    line(0.08f,
+         labelled(textPosition, position < 0 ? "--" : LookupText(textFirstOrdinal + TextId(position))));
+    line(0.113f, labelled(textPoints, std::to_string(career.StandingsPoints(career.event, player.rider))));
+    return y + standingsHeight + panelGap;
 }
 
 /// One track is ridden in the evening.

@@ -4,7 +4,9 @@
 #include "gamedata/Tracks.h"
 #include "ui/Draw2D.h"
 
-class Texture;
+#include <string>
+
+class PlayerProfile;
 
 /// The map in the middle of a square, in the colours of the menus. Nothing for a track without a road.
 void DrawMenuTrackMap(int track, const Point2& centre, float size, bool mirrored = false);
@@ -14,5 +16,11 @@ constexpr float trackPanelsX = 0.67f;
 
 /// Name, country and length. Of a track that can't be ridden it says so.
 float DrawTrackPanel(float x, float y, const TrackData& track);
+/// The same for a round of a championship, from 1.
+float DrawRoundPanel(float x, float y, const TrackData& track, int round);
+/// A name of several words.
+float DrawRoundNamePanel(float x, float y, const std::string& name);
+/// Where the player stands in the career's championship.
+float DrawStandingsPanel(float x, float y, const PlayerProfile& player);
 /// The weathers side by side; the highlight is on its way to the chosen one.
 float DrawWeatherPanel(float x, float y, int track, int weather, float cursor);
