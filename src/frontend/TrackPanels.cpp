@@ -122,6 +122,10 @@ float DrawStandingsPanel(float x, float y, const PlayerProfile& player)
     const CareerRecord& career = player.record.career.Current();
     const int position = career.StandingsPosition(career.event, player.rider);
     const int difficulty = std::clamp(career.difficulty, 0, 3);
+    constexpr int ordinals = 20; // that have a text
+    const std::string place = position < 0          ? "--"
+                              : position < ordinals ? LookupText(textFirstOrdinal + TextId(position))
+                                                    : std::to_string(position + 1);
     const auto line = [&](float below, const std::string& text) {
         Print(text, {x + 0.01f, y + below + 0.013f}, 15, paper, Left, 1 - margin - x - 0.01f);
     };
@@ -131,8 +135,7 @@ float DrawStandingsPanel(float x, float y, const PlayerProfile& player)
     DrawPanel({{x, y}, {1, y + standingsHeight}}, 0.7f, true);
     line(0.005f, ChampionshipName(player.record.career.championship));
     line(0.047f, labelled(textCareerDifficulty, LookupText(textFirstDifficulty + TextId(difficulty))));
-    line(0.08f,
-         labelled(textPosition, position < 0 ? "--" : LookupText(textFirstOrdinal + TextId(position))));
+    line(0.08f, labelled(textPosition, place));
     line(0.113f, labelled(textPoints, std::to_string(career.StandingsPoints(career.event, player.rider))));
     return y + standingsHeight + panelGap;
 }
