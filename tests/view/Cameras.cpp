@@ -2,6 +2,7 @@
 
 #include "core/Heap.h"
 #include "gamedata/Settings.h"
+#include "input/PlayerInput.h"
 #include "physics/CollisionMesh.h"
 #include "race/WholeRace.h"
 #include "render/SceneSettings.h"
@@ -32,10 +33,10 @@ struct Cameras : testing::Test
         viewCount = 1;
     }
 
-    void StartRace(const char* track, int bikes)
+    void StartRace(const char* track, int bikes, int player = -1)
     {
         race.reset(); // one at a time
-        race = MakeRace({.track = track, .bikes = bikes});
+        race = MakeRace({.track = track, .bikes = bikes, .player = player});
         CreateRaceCameras();
         ResetViews();
         while (race->start.step < StartStep::Racing)
@@ -179,6 +180,33 @@ TEST_F(Cameras, ChangesAreCuts)
     UpdateCameras(false);
     EXPECT_EQ(camera.target, race->bikes[2].get());
     EXPECT_EQ(camera.positionDelta, Vector3{});
+}
+
+TEST_F(Cameras, ThePlayersButtonsChooseTheView)
+{
+    StartRace("lemans_2004", 3, 1);
+    const auto hold = [&](uint32_t button)
+    {
+        for (int i = 0; i < 3; ++i)
+        {
+            PlayerInputs[0].buttons = button;
+            PlayerInputs[0].UpdateEdges(false);
+            race->Advance();
+            ChooseViews();
+            UpdateCameras(false);
+            race->Conclude();
+        }
+        return cameras[0].mode;
+    };
+    hold(0);
+    for (const auto& [next, back] :
+         {std::pair{CameraChase, CameraRear}, {CameraChaseFar, CameraRear}, {CameraCockpit, CameraRearWheel}})
+    {
+        EXPECT_EQ(hold(ButtonView), next);
+        EXPECT_EQ(hold(ButtonGlanceBack), back);
+        EXPECT_EQ(hold(0), next) << "back from the glance";
+    }
+    PlayerInputs[0].Clear();
 }
 
 TEST_F(Cameras, AFallIsFilmedWithAQuietHand)

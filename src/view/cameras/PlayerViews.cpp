@@ -103,7 +103,7 @@ static void FollowPlayer(Camera& camera)
     else if (looksBack)
     {
         const int back = fromBike(camera.mode) || fromBike(camera.keptMode) ? CameraRearWheel : CameraRear;
-        if (camera.mode != back && (camera.keptMode >= 0 || !(controls.previous & ButtonGlanceBack)))
+        if (camera.mode != back && (camera.keptMode >= 0 || controls.pressed & ButtonGlanceBack))
             ShowForNow(camera, back);
     }
     else if (camera.keptMode >= 0)
