@@ -5,9 +5,12 @@
 //
 //     Splash.h         the title cards
 //     SignOn.h         who plays, and with which profile
-//     MainMenu.h       the first menu, extras, and the way out of the game
-//     SinglePlayer.h   races for one player, with all their options
+//     MainMenu.h       the first menu, and the way out of the game
+//     SinglePlayer.h   races for one player: RaceOptions.h, TrackSelect.h, RiderSelect.h, and more in PreRace.h
+//     Multiplayer.h    games of several players, here and elsewhere
 //     OptionPages.h    options of players, bikes and sound, which a race opens as well
+//     Extras.h         replays, what is locked, credits
+//     Backdrop.h       what lies behind all of them
 //
 // Rules of the house:
 // - The first row of every page is the one that goes on: pressing one button leads to the grid.
