@@ -76,15 +76,38 @@ static void AskToRepeat(TextId result)
               [](int answer) { AddGameStateFlags(answer == 0 ? Leaving | Restarting : Leaving); });
 }
 
+/// What the lesson asks for; then the guide rides.
+static void Explain(Tutorial& lesson)
+{
+    lesson.isExplained = true;
+    const auto text = [](const Spaghetto& part) { return std::string(part.IsSet() ? part.Text() : ""); };
+    ShowAlert(text(lesson.data.name) + ": " + text(lesson.data.task) + " " + text(lesson.data.notes), {},
+              [](int)
+              {
+                  if (race && race->school && race->school->lesson)
+                      race->school->lesson->StepPhase();
+              });
+}
+
+static void UpdateLesson(Tutorial& lesson)
+{
+    if (lesson.state == Tutorial::State::ResultPending)
+    {
+        lesson.ResultShown();
+        AskToRepeat(lesson.resultText);
+    }
+    if (lesson.phase == Tutorial::Phase::Preview && !lesson.isExplained)
+        Explain(lesson);
+    if (lesson.phase == Tutorial::Phase::Demonstration && lesson.state == Tutorial::State::Demonstrating &&
+        !(GetGameStateFlags() & Leaving) && ReadMenuInput(-1) & ButtonSelect)
+        lesson.EndDemonstration();
+}
+
 void UpdateLessonPages()
 {
     static bool isTold = false; // how the challenge has ended
     if (race->school && race->school->lesson)
-        if (Tutorial& lesson = *race->school->lesson; lesson.state == Tutorial::State::ResultPending)
-        {
-            lesson.ResultShown();
-            AskToRepeat(lesson.resultText);
-        }
+        UpdateLesson(*race->school->lesson);
     if (const Challenge* const challenge = race->challenge.get())
     {
         constexpr TextId wellDone = 1160;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "RaceDay.h"
+#include "core/GameState.h"
 #include "input/PlayerInput.h"
 #include "race/lessons/Challenges.h"
 
@@ -67,6 +68,32 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
     Ride(20, true);
     EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);
     raceSettings.tutorial = 0;
+}
+
+/// From the explanation to the guide, whom the computer rides without a recorded lap, and from him to the player.
+TEST_F(LessonTest, TheGuideShowsItFirst)
+{
+    raceSettings.tutorialMode = 1;
+    Start(GameMode::Tutorial);
+    raceSettings.tutorialMode = 0;
+    Tutorial& lesson = *race->school->lesson;
+    EXPECT_EQ(lesson.phase, Tutorial::Phase::Preview);
+    lesson.StepPhase();
+    SetGameStateFlags(InRace);
+    race->Reset();
+    EXPECT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
+    const Vector3 start = lesson.GetRider().pose.position;
+    for (int tick = 0; tick < 60 * 60 && !(GetGameStateFlags() & Leaving); ++tick)
+    {
+        race->Advance();
+        race->Conclude();
+    }
+    EXPECT_TRUE(race->school->world.boxes.back().Contains(lesson.GetGuide().pose.position));
+    EXPECT_LT(Vec3Length(lesson.GetRider().pose.position - start), 1);
+    SetGameStateFlags(InRace);
+    race->Reset();
+    EXPECT_EQ(lesson.phase, Tutorial::Phase::Lesson);
+    EXPECT_FALSE(lesson.GetGuide().isGuide);
 }
 
 TEST_F(LessonTest, AChallengeEndsForGood)

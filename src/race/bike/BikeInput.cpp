@@ -51,11 +51,11 @@ void UpdateControls(RaceBike& bike)
     const bool isRecorded = bike.entry.rider == BikeEntry::Rider::Ghost;
     if (!isRecorded && !(bike.IsHere() && race.replay.isPlaying))
         bike.previousControls = controls;
-    if (isRecorded && !bike.isLive)
+    if (isRecorded && !bike.isLive && !bike.isGuide)
         controls.Clear();
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
-    if (!brakes && bike.entry.rider == BikeEntry::Rider::Computer)
+    if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide))
         bike.computer.Ride(bike, controls);
     else if (!brakes && isPlayer && bike.HasFinished())
         RideForPlayer(bike);

@@ -100,7 +100,7 @@ void RaceBike::Reset(bool whole)
     crossedLine = lapInvalid = lapExcluded = splitInvalid = lastSplitInvalid = false;
     pointClocks.assign(race.track.points.size(), 0);
 
-    absent = isLive = held = skipped = false;
+    absent = isLive = isGuide = held = skipped = false;
     wantsRecovery = isRecovering = isPenalised = false;
     restTicks = recovery = offRoadTicks = 0;
     restartPoint.reset();
@@ -134,7 +134,7 @@ bool RaceBike::IsPresent()
 {
     bool frozen = held;
     absent = skipped;
-    if (entry.rider == BikeEntry::Rider::Ghost)
+    if (entry.rider == BikeEntry::Rider::Ghost && !isGuide)
     {
         frozen |= !isLive || ActivePlayers().empty();
         absent |= !isLive;

@@ -69,6 +69,7 @@ public:
 
     bool absent = false;  ///< neither moves nor shows
     bool isLive = false;  ///< a recorded entrant has something to ride
+    bool isGuide = false; ///< a recorded entrant without a recording: the computer rides it to show a lesson
     bool held = false;    ///< a lesson keeps the body still
     bool skipped = false; ///< a lesson leaves it out of the race
 

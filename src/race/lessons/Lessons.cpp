@@ -8,6 +8,7 @@
 #include "files/DataFiles.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
+#include "race/Ghosts.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 
@@ -153,6 +154,7 @@ void Tutorial::UpdateGuides()
         bike->restartPoint = world.startPoints[0].position;
         bike->held = bike->skipped = false;
     }
+    guide.isGuide = phase == Phase::Demonstration && loadedGhost.lapTime < 0;
     if (phase == Phase::Handover)
         guide.held = true;
     else if (phase == Phase::Demonstration)
@@ -211,11 +213,17 @@ void Tutorial::Tick()
     }
 }
 
+void Tutorial::EndDemonstration()
+{
+    if (phase == Phase::Demonstration)
+        AddGameStateFlags(Leaving | Restarting | FadingOut);
+}
+
 /// The player's turn comes as soon as the guide has nothing more to show.
 void Tutorial::CheckGhostEnd()
 {
-    if (!guide.isLive)
-        AddGameStateFlags(Leaving | Restarting | FadingOut);
+    if (guide.isGuide ? IsAtFinish(guide) || timer.elapsed > timer.limit : !guide.isLive)
+        EndDemonstration();
 }
 
 void Tutorial::Evaluate()
@@ -282,11 +290,11 @@ bool Tutorial::IsOnLine()
 }
 
 /// Inside the last box, riding the way the road goes.
-bool Tutorial::IsAtFinish() const
+bool Tutorial::IsAtFinish(const RaceBike& bike) const
 {
     const EventBox& finish = world.boxes.back();
-    const bool isForward = Dot(rider.pose.heading, finish.shape.axis) > 0;
-    return finish.Contains(rider.pose.position) && isForward != initCheats[Cheat::ReverseTrack];
+    const bool isForward = Dot(bike.pose.heading, finish.shape.axis) > 0;
+    return finish.Contains(bike.pose.position) && isForward != initCheats[Cheat::ReverseTrack];
 }
 
 // The kinds
@@ -298,7 +306,7 @@ struct TutorialThrottle : Tutorial
     using Tutorial::Tutorial;
     void Judge() override
     {
-        if (IsAtFinish())
+        if (IsAtFinish(rider))
             Pass();
     }
 };
@@ -321,7 +329,7 @@ struct TutorialRacingline : Tutorial
     {
         if (!IsOnLine())
             Fail(textOffLine);
-        else if (IsAtFinish())
+        else if (IsAtFinish(rider))
             Pass();
     }
 };
@@ -338,7 +346,7 @@ struct TutorialCornering : Tutorial
     void Judge() override
     {
         const bool isOnLine = IsOnLine();
-        if (isOnLine && IsAtFinish())
+        if (isOnLine && IsAtFinish(rider))
             JudgeFinish();
         else if (!isOnLine && wasOnLine)
         {
@@ -470,8 +478,10 @@ TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
     for (const auto& kind : kinds)
         if (std::string_view(kind.name) == data.tutorialName.Text())
             lesson = kind.make(race, world, data, mode);
-    if (lesson)
-        lesson->Restart();
+    if (!lesson)
+        return;
+    lesson->Restart();
+    StartStream(StreamKind::Speech, narration);
 }
 
 TutorialManager::~TutorialManager()

@@ -1,6 +1,6 @@
 #pragma once
-// The riding school. A lesson is a race of one player and a guide, who shows first how it is done. Then the player rides,
-// and the lesson checks what the rider does until it is passed or failed.
+// The riding school. A lesson is a race of one player and a guide, who shows first how it is done: on a recorded lap, or
+// ridden by the computer. Then the player rides, and the lesson checks what the rider does until it is passed or failed.
 //
 //     GamelogicData      the boxes along the road                                LessonFiles.h
 //     TutorialData       what a lesson asks for, from the script "tutorials"
@@ -99,6 +99,8 @@ public:
     /// Once a tick.
     void Tick();
     void ResultShown() { state = State::Finished; }
+    /// The player has seen enough of it, and rides now.
+    void EndDemonstration();
 
     void Fail(TextId reason);
 
@@ -113,7 +115,8 @@ public:
     Result result = Result::None;
     TextId resultText = NoText;
     GamelogicTimer timer;
-    int warningAlpha = 0; ///< 0 to 255
+    int warningAlpha = 0;     ///< 0 to 255
+    bool isExplained = false; ///< a page has said what it is about
 
 protected:
     /// The rule of the lesson's kind, in each tick without a result.
@@ -124,7 +127,7 @@ protected:
     void Pass();
     void Warn(Warning kind);
     bool IsOnLine();
-    bool IsAtFinish() const;
+    bool IsAtFinish(const RaceBike& bike) const;
 
     Race& race;
     const GamelogicData& world;
