@@ -150,6 +150,15 @@ static int PointsOf(const RaceBike& bike)
                                        : -1;
 }
 
+/// Until the bike's race ends with its lap, or its stunts are worth nothing.
+static int TimeLeft(const RaceBike& bike)
+{
+    const bool isLimited = raceSettings.scoring == Scoring::Stunt ||
+                           RaceEndCondition(raceSettings.raceEnd) == RaceEndCondition::TimeLimit;
+    return isLimited && !bike.HasFinished() ? std::max(bike.times.timeLimit - std::max(race->clock, 0), 0)
+                                            : -1;
+}
+
 /// The stunt that goes on, or the one that was over last.
 static RaceReadings::Stunt ReadStunt(const StuntScore& score)
 {
@@ -185,6 +194,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     else
         r.lapTime = bike.HasFinished() ? int(std::min(times.lastLapShown, uint32_t(INT_MAX))) : 0;
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
+    r.timeLeft = TimeLeft(bike);
     r.points = PointsOf(bike);
     r.stunt = r.points < 0 ? RaceReadings::Stunt() : ReadStunt(bike.stunts);
     r.gear = bike.pose.displayGear;

@@ -3,7 +3,8 @@
 
 #include "core/Texts.h"
 
-constexpr TextId textPadLost = 401;  ///< %1 is its number
+constexpr TextId textPadLost = 401; ///< %1 is its number
+constexpr TextId textOutOfTime = 22;
 constexpr TextId textLapsDown = 818; ///< %1 laps
 constexpr TextId textPlayerOptions = 604, textBikeSetup = 44;
 

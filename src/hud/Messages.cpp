@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 using namespace look;
 
@@ -22,6 +23,7 @@ struct MessageLine
     std::deque<RaceMessage> messages; ///< the first one shows
     int age = 0;                      ///< ticks since it does
     int wrongWayTicks = 0;
+    bool timeIsUp = false; ///< stunts are worth nothing until the next lap
 };
 static std::array<MessageLine, maxLocalPlayers> lines;
 
@@ -165,6 +167,17 @@ static void TellSession()
     told = count;
 }
 
+static void TellTimeUp()
+{
+    for (const Camera& camera : cameras)
+    {
+        const bool isUp = camera.target && camera.target->stunts.timeIsUp;
+        if (const bool wasUp = std::exchange(lines[size_t(camera.viewIndex)].timeIsUp, isUp); isUp && !wasUp)
+            ShowRaceMessage({.sign = SignWatch, .line = LookupText(textOutOfTime), .urgent = true},
+                            camera.viewIndex);
+    }
+}
+
 void UpdateRaceMessages()
 {
     TellSession();
@@ -176,6 +189,7 @@ void UpdateRaceMessages()
         TellFastestLap();
         TellLastLap();
         TellWinner();
+        TellTimeUp();
     }
     for (const Camera& camera : cameras)
     {

@@ -69,15 +69,26 @@ static void DrawEdgeShade(const View& view, bool right, float width, float top, 
     DrawFade(OverTheEdge({{x, top}, {x + width, bottom}}), colour, right);
 }
 
+/// The lap, and what else counts.
+static std::string ProgressText(const View& view, const RaceReadings& r)
+{
+    std::string line = r.laps ? FormatText("%(%d%d)s", r.lap, r.laps, LookupText(textLapOf))
+                              : FormatText("%(%d)s", r.lap, LookupText(textLap));
+    if (r.points >= 0)
+        line += "   " + std::to_string(r.points);
+    if (view.kind == ViewKind::Quarter && r.timeLeft >= 0) // it has no times on the other side
+        line += "   " + Running(FormatTimeFormat(r.timeLeft, 0));
+    return line;
+}
+
 static void DrawPlace(const View& view, const RaceReadings& r)
 {
     const Measures& m = Of(view);
     const bool isAlone = r.riders < 2;
     const std::string place = isAlone ? "" : std::to_string(r.place);
-    const std::string lap = r.laps ? FormatText("%(%d%d)s", r.lap, r.laps, LookupText(textLapOf))
-                                   : FormatText("%(%d)s", r.lap, LookupText(textLap));
+    const std::string progress = ProgressText(view, r);
     const float wide = isAlone ? 0 : NumberWidth(place.size(), m.place) + 0.016f,
-                beside = Width(lap, m.letters);
+                beside = Width(progress, m.letters);
     DrawEdgeShade(view, view.onRight, inset + wide + beside + 0.19f, view.box.min.y, TopEnd(view));
 
     const float x = view.onRight ? view.box.max.x - inset - wide - beside : view.box.min.x + inset;
@@ -92,8 +103,7 @@ static void DrawPlace(const View& view, const RaceReadings& r)
                      {x + wide + Width(riders, m.letters) + 0.014f, y + m.place * 0.22f}, 0.019f,
                      r.moved > 0 ? redLit : steel);
     }
-    const std::string points = r.points < 0 ? "" : "   " + std::to_string(r.points);
-    Print(lap + points, {x + wide, y + m.place * (isAlone ? 0.5f : 0.78f)}, m.letters);
+    Print(progress, {x + wide, y + m.place * (isAlone ? 0.5f : 0.78f)}, m.letters);
 }
 
 /// Who rides ahead and behind, and how far.
@@ -119,7 +129,13 @@ static void DrawTimes(const View& view, const RaceReadings& r)
 {
     const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
     DrawEdgeShade(view, true, 0.36f, view.box.min.y, TopEnd(view));
-    Print(Running(FormatTimeFormat(r.lapTime, 2)), {x, y + 0.014f}, heading, paper, Right);
+    const bool isLimited = r.timeLeft >= 0;
+    const std::string time = Running(FormatTimeFormat(isLimited ? r.timeLeft : r.lapTime, 2));
+    constexpr int soonOver = 60 * 10;
+    const Colour colour = isLimited && r.timeLeft < soonOver ? redLit : paper;
+    Print(time, {x, y + 0.014f}, heading, colour, Right);
+    if (isLimited)
+        DrawSign(SignWatch, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f, colour);
     const std::string best = FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
     Print(std::string(LookupText(textBest)) + "  " + best, {x, y + 0.046f}, label, steel, Right);
 }
@@ -141,7 +157,7 @@ static void DrawStunt(const View& view, const RaceReadings::Stunt& stunt)
 {
     const std::string points = "+" + std::to_string(stunt.points);
     const Point2 at{(view.box.min.x + view.box.max.x) / 2, TopEnd(view) + 0.085f};
-    const Point2 half{std::max(Width(points, heading), Width(stunt.name, label)) / 2 + 0.025f, 0.028f};
+    const Point2 half{std::max(Width(points, heading), Width(stunt.name, label)) / 2 + 0.025f, 0.031f};
     DrawBar({at - half, at + half}, shade, LeftStraddle | RightStraddle);
     Print(points, {at.x, at.y - 0.009f}, heading, paper, Middle);
     Print(stunt.name, {at.x, at.y + 0.017f}, label, steel, Middle);

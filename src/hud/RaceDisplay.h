@@ -9,6 +9,7 @@ struct RaceReadings
     int place = 1, riders = 20;    ///< nobody else: no place
     int lap = 1, laps = 5;         ///< 0: nobody knows how many
     int lapTime = 0, bestLap = -1; ///< steps of 1/60 s
+    int timeLeft = -1;             ///< the same; -1: there is no limit
     int gear = 1;                  ///< 0: none
     int speed = 0;                 ///< in the player's unit
     const char* unit = "km/h";
