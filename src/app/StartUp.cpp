@@ -9,6 +9,7 @@
 #include "core/Heap.h"
 #include "core/Language.h"
 #include "core/Log.h"
+#include "core/Texts.h"
 #include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
@@ -25,6 +26,7 @@
 #include "gamedata/Riders.h"
 #include "gamedata/Settings.h"
 #include "gamedata/Teams.h"
+#include "gamedata/TextIds.h"
 #include "gamedata/Tracks.h"
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
@@ -207,7 +209,10 @@ void ShutDown()
     LogPrintf("Shutting down\n");
     EndSound();
     SaveFailedHook = ShowSaveFailure;
+    const bool failedBefore = SomeRecordIsLost(); // which was told long ago, and may have been mended since
     AutoSaveSettingsAndProfiles();
+    if (failedBefore && SomeRecordIsLost())
+        ShowSaveFailure(LookupText(textSaveFailed));
     EndHeapScope(GetGlobalHeap());
     platform::CloseDevices();
     CloseGraphicsDevice();

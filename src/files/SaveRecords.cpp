@@ -259,7 +259,7 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options, Finish
         Ask(options, missing ? missingText : damagedText, {replaceText, keepText},
             [=](int button)
             {
-                if (button == 0)
+                if (button == 0 && (!options.isStillWanted || options.isStillWanted()))
                     MakeAnew(record, options, finished);
                 else
                     finished(LoadResult::Declined);

@@ -50,6 +50,8 @@ struct LoadOptions
     bool keepDamaged = false; ///< never offers to replace the record: it is Unusable
     bool silent = false;      ///< does not even say so
     bool askBeforeMaking = false; ///< a missing record is not made anew without a question
+    /// Asked when the player answers, perhaps much later: the memory may belong to something else by then.
+    std::function<bool()> isStillWanted = {};
 };
 
 /// Fills the record's memory from its files. `finished` is called once, perhaps after the player has

@@ -118,7 +118,11 @@ void CareerRecord::AddRacePoints(int event, int championship)
 {
     if (!IsRaceRecorded(event))
         return;
-    ResultTable table = event > 0 ? standings[event - 1] : ResultTable();
+    // Events may have been skipped: the last one with points counts on.
+    int before = event - 1;
+    while (before >= 0 && standings[before].IsEmpty())
+        --before;
+    ResultTable table = before >= 0 ? standings[before] : ResultTable();
     int position = 0;
     for (const ResultRow* result : InResultOrder(races[event]))
     {

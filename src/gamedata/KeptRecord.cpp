@@ -18,7 +18,9 @@ void KeptRecord::Load(const std::string& newPath, const LoadOptions& options,
 {
     Release();
     const bool existed = IsOnDisk(newPath);
-    LoadSaveRecord({newPath, version, memory}, options,
+    LoadOptions guarded = options;
+    guarded.isStillWanted = [this, number = loadNumber] { return number == loadNumber; };
+    LoadSaveRecord({newPath, version, memory}, guarded,
                    [=, this, number = loadNumber](LoadResult result)
                    {
                        if (number != loadNumber)
@@ -51,9 +53,15 @@ void KeptRecord::Release()
     NoteFailure(false);
 }
 
+static int failingRecords = 0;
+
+bool SomeRecordIsLost()
+{
+    return failingRecords > 0;
+}
+
 void KeptRecord::NoteFailure(bool failed)
 {
-    static int failingRecords = 0;
     if (failed == failing)
         return;
     failing = failed;

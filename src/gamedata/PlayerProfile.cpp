@@ -75,6 +75,9 @@ RiderChoiceSource PlayerProfile::ChoiceSource()
 
 RiderChoice PlayerProfile::ChoiceForClass(int championship)
 {
+    // The garage's place may hold another bike by now, or none.
+    if (selection.garageEntry && selection.garageEntry->livery != selection.livery)
+        selection = {};
     if (selection.rider && selection.bikeModel && int(selection.bikeModel->championship) == championship)
         return selection;
     const std::vector<RiderChoice> list =

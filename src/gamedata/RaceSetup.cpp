@@ -152,6 +152,12 @@ static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEnt
     entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
     entry.ClampSetup(BikeSetup());
     entry.meshName.Set("none");
+    entry.customBike.SetAllowed(false);
+    entry.riderTexture.Set("none");
+    entry.backBrakePowerslide.SetAllowed(false);
+    constexpr int usualSensitivity = 4;
+    entry.powerslideSensitivity.SetClamped(usualSensitivity);
+    entry.appearance = {};
     entry.rider = nullptr;
     if (rider)
         rider->FillRaceEntry(entry, garageEntry, true);

@@ -44,7 +44,8 @@ struct SaveRecords : TestFolder
         EXPECT_EQ(calls, 1);
         return result;
     }
-    static constexpr LoadOptions keepDamaged{.subject = {}, .name = {}, .keepDamaged = true, .silent = true};
+    static inline const LoadOptions keepDamaged{
+        .subject = {}, .name = {}, .keepDamaged = true, .silent = true};
 
     /// Questions asked; each is answered with `answer`.
     static void AnswerWith(int button)
@@ -135,6 +136,11 @@ TEST_F(SaveRecords, ReplaceOnlyWhatIsMissing)
         EXPECT_EQ(Load(record), LoadResult::Declined) << what;
         EXPECT_EQ(Read("save/Player Bob/profile"), content) << what;
         AnswerWith(0);
+        EXPECT_EQ(Load(record, {.subject = {}, .name = {}, .isStillWanted = [] { return false; }}),
+                  LoadResult::Declined)
+            << "answered when the memory was another player's: " << what;
+        EXPECT_EQ(Read("save/Player Bob/profile"), content) << what;
+        questions = 0;
         EXPECT_EQ(Load(record), LoadResult::Done) << what;
         EXPECT_EQ(questions, 1) << what;
         EXPECT_EQ(Read("save/Player Bob/profile"), good) << what;

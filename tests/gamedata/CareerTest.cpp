@@ -185,6 +185,25 @@ TEST_F(Careers, GivingUpKeepsTheRaceOpen)
     }
 }
 
+TEST_F(Careers, PointsOutliveASkippedEvent)
+{
+    PlayerProfile& player = StartCareer(0);
+    CareerRecord& career = player.record.career.Current();
+    const auto race = [&](int event)
+    {
+        career.event = event;
+        career.state = CareerRecord::Race;
+        FillGrid(player, GameMode::GPRace, 2);
+        Ride({0, 1, 2, 3, 4}, false);
+        career.RecordStageResult(player.rider);
+        career.AddRacePoints(event, 0);
+        return career.StandingsPoints(event, player.rider);
+    };
+    const int first = race(0);
+    EXPECT_GT(first, 0);
+    EXPECT_EQ(race(2), 2 * first) << "event 1 was skipped";
+}
+
 TEST_F(Careers, SimulatedQualifying)
 {
     PlayerProfile& player = StartCareer(0);
