@@ -13,6 +13,7 @@
 #include "ui/Look.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/LiveryPainter.h"
+#include "view/bikes/Shadows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,7 +34,7 @@ static struct
     IntTweakVariable alpha{"frontend/mesh/bike/alpha", 255, 0, 255};
 } tweaks;
 
-static constexpr int skinned[] = {SHADER_SKINNED};
+static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
 constexpr float halfWheelbase = 0.71f;
 
 /// Rests first, then what he does one time in three.
@@ -62,6 +63,7 @@ struct BikeViewer::State
 
     Skeleton skeleton{"riders/mesh/rider.skeleton"};
     Mesh body{"riders/mesh/rider_high.animmesh", skinned};
+    Mesh shadow{"riders/mesh/rider_high.stencil", skinnedVolume};
     std::vector<PackedAnimClip> movements;
     AnimPose pose{skeleton};
     AnimPlayer player{skeleton.BoneCount()};
@@ -209,7 +211,7 @@ void BikeViewer::State::DrawBike(float light)
          {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight, BikeShape::Handlebars,
           BikeShape::Forks, BikeShape::Swingarm, BikeShape::FrontWheel, BikeShape::RearWheel})
         if (group < shape->mesh.GroupCount())
-            shape->mesh.Draw(group, solid, 2);
+            shape->mesh.Draw(group, solid | ReceiveModelShadow(), 2);
 }
 
 void BikeViewer::State::DrawRider(float light)
@@ -244,7 +246,7 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
 
     const auto [x, y, width, height] = ToViewport(area);
     SetViewportRect(x, y, width, height);
-    platform::Clear({.clearDepth = true, .clearStencil = true});
+    platform::Clear({.clearDepth = true, .clearStencil = true, .stencil = shadowless});
     // Far enough for the whole bike, seen from its side, and for who stands over it.
     constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 2.5f, nearest = 0.75f, farther = 2;
     const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
@@ -261,6 +263,11 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const Transform bike = MultiplyTransform({{}, {0, 0, halfWheelbase}}, rider);
     SetWorldFromFrame(bike);
     state->DrawBike(light);
+    SetWorldFromFrame(rider);
+    if (light > 0)
+        DrawModelShadow([this](uint32_t word)
+                        { state->shadow.DrawSkinned(state->pose.SkinMatrices(), 0, word); },
+                        uint8_t(110 * light));
     SetWorldFromFrame(rider);
     state->DrawRider(light);
     SetWorldFromFrame(bike);

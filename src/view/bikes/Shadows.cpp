@@ -16,7 +16,7 @@
 #include "view/cameras/Camera.h"
 #include "view/effects/TrackAir.h"
 
-constexpr uint8_t counted = 0x1F, tagged = 0xE0, everybody = 0x20; ///< in the stencil
+constexpr uint8_t counted = 0x1F, tagged = 0xE0, everybody = shadowless; ///< in the stencil
 
 static constexpr int flat[] = {SHADER_FLAT}, skinnedFlat[] = {SHADER_SKINNED}, volume[] = {SHADER_SHADOW},
                      skinnedVolume[] = {SHADER_SKINNED_SHADOW};
@@ -148,6 +148,34 @@ static void DrawFlatShadow(const FlatLight& light, DetailRecord* record, const T
     draw(word | StencilTest | NoFog | NoColourWrite | NoAlphaWrite);
 }
 
+/// Every pixel that was counted takes the colour once, and is counted no more.
+static void FillCounted(uint32_t blending, uint32_t shade)
+{
+    SetStencilMode(platform::Compare::NotEqual, 0, Keep, Keep, Zero, counted, counted);
+    const KeepCamera camera;
+    SetOrthographicProjection(0, 1, 0, 1, 0, 1);
+    SetWorldMatrix({});
+    BindDrawTextures({}, 0, NoCulling | NoFog | StencilTest | DepthMode(1) | blending, SHADER_GOURAUD);
+    AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
+    FlushBatch();
+}
+
+uint32_t ReceiveModelShadow()
+{
+    SetStencilMode(platform::Compare::Always, 0, Keep, Keep, Replace, 0xFF, 0xFF);
+    return StencilTest;
+}
+
+void DrawModelShadow(const std::function<void(uint32_t word)>& drawVolume, uint8_t strength)
+{
+    if (currentMode.stencilBits < 8)
+        return;
+    DetailRecord caster;
+    caster.shadowStencil = everybody;
+    DrawVolume(caster, drawVolume);
+    FillCounted(Blended(BLEND_XLU), PackColour(0, 0, 0, strength));
+}
+
 static void DarkenShadowedPixels()
 {
     const auto& colour = trackView.light.shadow;
@@ -155,21 +183,10 @@ static void DarkenShadowedPixels()
     int strength = trackView.shadow;
     if (raceSettings.weather == Weather::Cloudy)
         strength /= 2;
-    SetStencilMode(platform::Compare::NotEqual, 0, Keep, Keep, Zero, counted, counted);
-    const KeepCamera camera;
-    SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-    SetWorldMatrix({});
-    constexpr uint32_t word = NoCulling | NoFog | StencilTest | DepthMode(1);
-    const auto fill = [](uint32_t state, uint32_t shade)
-    {
-        BindDrawTextures({}, 0, state, SHADER_GOURAUD);
-        AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
-        FlushBatch();
-    };
     if (scene.shadow.showAlpha)
-        return fill(word | Blended(BLEND_OPAQUE), PackColour(255, 255, 255, 255));
-    fill(word | Blended(BLEND_XLU),
-         PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
+        return FillCounted(Blended(BLEND_OPAQUE), PackColour(255, 255, 255, 255));
+    FillCounted(Blended(BLEND_XLU),
+                PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
 }
 
 static Transform FrameOf(const BikePose& pose)

@@ -19,3 +19,14 @@ void LoadShadows();
 /// Bits for the render-state word of a bike or rider that is drawn next.
 uint32_t MarkShadowStencil(const DetailRecord& record);
 void DrawShadows(const Camera& camera, bool afterObjects);
+
+// On a page a model's shadow falls on what was drawn to receive it:
+//
+//     platform::Clear({.clearDepth = true, .clearStencil = true, .stencil = shadowless});
+//     mesh.Draw(group, word | ReceiveModelShadow(), ...);
+//     DrawModelShadow(drawVolume, 110);
+
+constexpr uint8_t shadowless = 0x20; ///< in the stencil: nothing falls there
+uint32_t ReceiveModelShadow();
+/// `strength` up to 255, which is black.
+void DrawModelShadow(const std::function<void(uint32_t word)>& drawVolume, uint8_t strength);
