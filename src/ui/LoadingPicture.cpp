@@ -13,6 +13,7 @@
 constexpr TextId loadingText = 64;
 constexpr int quietFrames = 40;    ///< before the text comes
 constexpr int framesOfATurn = 160; ///< the logo is there for the first half of them
+constexpr float brightness = 1.7f; ///< of the logo, whose light comes from the side
 
 static const Mesh* logo = nullptr;
 
@@ -54,5 +55,5 @@ void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
     }
     if (phase < 1 && logo) // in the middle it faces the viewer
         DrawLogo({RotationFromAxisAngle({0, 1, 0}, 2 * (phase - 0.5f)), {}}, 10, 0.666f,
-                 pulse * float(fade) / 255);
+                 brightness * pulse * float(fade) / 255);
 }

@@ -7,6 +7,7 @@
 #include "core/Language.h"
 #include "core/Texts.h"
 
+#include <set>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -37,6 +38,16 @@ static std::vector<std::byte> MakeMessageFile(const std::map<uint32_t, std::stri
     return bytes;
 }
 
+/// The places where the game puts numbers and names: "%1", "%2" and so on.
+static std::set<char> FindMarkers(const std::string& text)
+{
+    std::set<char> markers;
+    for (size_t at = 0; (at = text.find('%', at)) != text.npos; at += 2)
+        if (at + 1 < text.size() && text[at + 1] >= '1' && text[at + 1] <= '9')
+            markers.insert(text[at + 1]);
+    return markers;
+}
+
 int main(int argumentCount, char** arguments)
 {
     if (argumentCount != 3)
@@ -56,9 +67,14 @@ int main(int argumentCount, char** arguments)
     {
         const fs::path path = sources / (std::string(language.name) + ".txt");
         for (const auto& [key, line] : ReadTextList(path))
+        {
             if (!(IsTextNumber(key) ? uses : english).contains(key))
                 StopAt(path, line.number,
                        "nobody asks for this text; does uses.txt or English.txt lack a line?");
+            const auto original = english.find(key);
+            if (original != english.end() && FindMarkers(line.text) != FindMarkers(original->second.text))
+                StopAt(path, line.number, "its %1, %2 ... are not those of the English text");
+        }
         std::map<uint32_t, std::string> texts;
         for (const auto& [key, line] : ReadTexts(sources, language.name))
             if (IsTextNumber(key))
