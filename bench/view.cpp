@@ -8,6 +8,8 @@
 #include "render/Device.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
+#include "render/Shaders.h"
+#include "render/VisibilityTests.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/LensDroplets.h"
@@ -90,16 +92,47 @@ static void MeasureEffects()
     EndHeapScope(GetGlobalHeap());
 }
 
-/// Effects are drawn before there are shaders: the driver gets no draws then, and the time is ours.
-int main()
+/// Everything that a single view shows, a while behind the start, where the field is still together.
+static void MeasurePicture(const char* track, Weather weather)
 {
-    LoadGame(std::filesystem::absolute("build"));
+    const std::unique_ptr<Race> race = MakeRace({.track = track, .weather = weather});
+    BeginHeapScope(GetGlobalHeap());
+    viewCount = 1;
+    Shortest loading, time;
+    loading.Run(LoadView);
+    for (int tick = 0; tick < 900; ++tick)
+    {
+        Tick(*race);
+        UpdateView();
+        if (tick > 600)
+            time.Run([] { DrawView(cameras[0]); });
+    }
+    Report(track, time, 2000);
+    Report("    loading it", loading, 2e6);
+    EndHeapScope(GetGlobalHeap());
+}
+
+/// With Mesa, on a driver that draws nothing: the time is what the game and the graphics library take.
+static bool OpenPicture()
+{
+    setenv("GALLIUM_NOOP", "true", 1);
     if (!platform::OpenWindow("bench"))
-        return 1;
+        return false;
     vmode.windowed = true;
     ChooseVideoMode();
     CreateBatchBuffers();
+    CreateVertexShaders();
+    CreatePixelShaders();
     CreateSharedTargets();
+    CreateVisibilityTests();
+    return true;
+}
+
+int main()
+{
+    LoadGame(std::filesystem::absolute("build"));
+    if (!OpenPicture())
+        return 1;
     MeasureEffects();
     const std::unique_ptr<Race> race = MakeRace({});
     BeginHeapScope(GetGlobalHeap());
@@ -112,4 +145,7 @@ int main()
     }
     Report("what effects know of 20 bikes", sources, 50);
     EndHeapScope(GetGlobalHeap());
+    MeasurePicture("lemans_2004", Weather::Sunny);
+    MeasurePicture("lemans_2004", Weather::Rainy);
+    MeasurePicture("tokyoex_2004", Weather::Sunny);
 }

@@ -213,7 +213,7 @@ TEST_F(Careers, SimulatedQualifying)
     const auto order = InResultOrder(table);
     ASSERT_EQ(order.size(), 20u);
     EXPECT_STREQ(order[0]->GetRider()->GetName(), GetBuiltInRider(FindRiderByName("arcuri"))->GetName());
-    const int reference = (93 * 1000 + 912) * 60 / 1000;
+    const int reference = (85 * 1000 + 212) * 60 / 1000;
     EXPECT_GE(order[0]->value, reference);
     EXPECT_LT(order[0]->value, reference + 20);
     for (size_t i = 1; i < order.size(); ++i)

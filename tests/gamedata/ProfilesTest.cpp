@@ -80,7 +80,7 @@ TEST_F(Profiles, SurviveAFullDisk)
     for (int i = 1; i <= 3; ++i)
     {
         ann.record.career.currency = i;
-        settings.OfferBestLap("Ann", 2, 5000 - i);
+        settings.OfferBestLap("Ann", 2, 4900 - i);
         AutoSaveSettingsAndProfiles();
     }
     EXPECT_EQ(saveFailures, 1);
@@ -96,7 +96,7 @@ TEST_F(Profiles, SurviveAFullDisk)
     LoadSettings();
     EXPECT_EQ(SignIn("Ann").record.career.currency, 3);
     EXPECT_STREQ(settings.bestLaps[2][0].name, "Ann");
-    EXPECT_EQ(settings.bestLaps[2][0].time, 4997);
+    EXPECT_EQ(settings.bestLaps[2][0].time, 4897);
 
     WatchDisk(true);
     GetPlayerProfile(0).record.career.currency = 4;
@@ -127,8 +127,8 @@ TEST_F(Profiles, SurviveAFullDisk)
 TEST_F(Profiles, DamagedOnesAreLeftAlone)
 {
     PlayerProfile& ann = CreateAndSignIn("Ann");
-    settings.OfferBestLap("Ann", 2, 5000);
-    ann.record.bestTimes[0][2].time = 5000;
+    settings.OfferBestLap("Ann", 2, 4900);
+    ann.record.bestTimes[0][2].time = 4900;
     AutoSaveSettingsAndProfiles();
 
     const auto survives = [&](const std::string& file)
@@ -149,7 +149,7 @@ TEST_F(Profiles, DamagedOnesAreLeftAlone)
         }
         Write(file, whole);
         LoadSettings();
-        EXPECT_EQ(SignIn("Ann").record.bestTimes[0][2].time, 5000);
+        EXPECT_EQ(SignIn("Ann").record.bestTimes[0][2].time, 4900);
         EXPECT_STREQ(settings.bestLaps[2][0].name, "Ann");
     };
     survives("save/Player Ann/profile");

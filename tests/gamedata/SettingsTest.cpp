@@ -18,10 +18,10 @@ TEST_F(SavedSettings, BeginWithTheScriptsLaps)
 {
     const auto& laps = settings.bestLaps[2];
     EXPECT_STREQ(laps[0].name, "Tommaso Arcuri");
-    // 1:33.41 and up to 99 ms more, the same on every machine
-    uint64_t state = 33 ^ 41;
-    EXPECT_EQ(laps[0].time, int((93410 + NextRandom(state) % 100) * 60 / 1000));
-    EXPECT_EQ(laps[6].time / 60, 95);
+    // 1:22.61 and up to 99 ms more, the same on every machine
+    uint64_t state = 22 ^ 61;
+    EXPECT_EQ(laps[0].time, int((82610 + NextRandom(state) % 100) * 60 / 1000));
+    EXPECT_EQ(laps[6].time / 60, 91);
     EXPECT_EQ(laps[7].time, -1);
     EXPECT_EQ(settings.bestLaps[0][0].time, -1);
 

@@ -24,6 +24,7 @@ protected:
         MountChannels(std::string(std::getenv("BUILD_DIR")) + "/game");
         FindTweakVariable("sound/buffer_size")
             ->SetFromTexts(0, "735", "735", true); // one block for each step
+        setenv("SDL_AUDIODRIVER", "dummy", 1);     // also where there are loudspeakers, or none
         StartSound();
         platform::CloseSoundDevice();
         SetSoundActive(true);

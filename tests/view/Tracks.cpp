@@ -3,9 +3,11 @@
 #include "gamedata/Tracks.h"
 #include "PictureTest.h"
 #include "core/Cheats.h"
+#include "core/Random.h"
 #include "gamedata/RaceSettings.h"
 #include "render/SceneSettings.h"
 #include "view/TrackSettings.h"
+#include "view/track/BoundsTree.h"
 #include "view/track/TrackDrawing.h"
 #include "view/track/TrackMap.h"
 
@@ -110,4 +112,32 @@ TEST_F(DrawnTracks, OutlinesFillTheirSquare)
         for (const Point2& normal : map->normals)
             EXPECT_NEAR(std::hypot(normal.x, normal.y), 1, 1e-4f);
     }
+}
+
+TEST(BoundsTree, FindsWhatAskingEachBoxFinds)
+{
+    uint64_t state = 1;
+    const auto number = [&](uint64_t limit) { return float(NextRandom(state) % limit); };
+    std::vector<Bounds> boxes(3, {{4, 4, 4}, {6, 6, 6}}); // at one place, where no plane parts them
+    while (boxes.size() < 100)
+    {
+        const Vector3 low{number(20), number(5), number(20)};
+        boxes.push_back({low, low + Vector3{number(6), number(6), number(6)}});
+    }
+    const BoundsTree tree(boxes);
+    for (int i = 0; i < 500; ++i)
+    {
+        const Vector3 point{number(26), number(10), number(26)};
+        std::vector<int> expected, found = tree.Find(point);
+        for (int box = 0; box < 100; ++box)
+        {
+            const auto& [min, max] = boxes[size_t(box)];
+            if (min.x <= point.x && point.x <= max.x && min.y <= point.y && point.y <= max.y &&
+                min.z <= point.z && point.z <= max.z)
+                expected.push_back(box);
+        }
+        std::sort(found.begin(), found.end());
+        ASSERT_EQ(found, expected);
+    }
+    EXPECT_TRUE(BoundsTree().Find({}).empty());
 }

@@ -17,40 +17,14 @@
 #include "Livery.h"
 #include "Shadow.h"
 #include "common/ByteWriter.h"
+#include "common/ReadFiles.h"
 #include "common/Save.h"
 #include "common/TextureWriter.h"
-#include "files/Backends.h"
-#include "render/TextureFiles.h"
 
-#include <fstream>
 #include <iostream>
-#include <iterator>
 #include <stdexcept>
 
 namespace fs = std::filesystem;
-
-static std::vector<std::byte> ReadBytes(const fs::path& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
-        throw std::runtime_error(path.string() + " can't be read");
-    const std::vector<char> text(std::istreambuf_iterator<char>(file), {});
-    const auto bytes = std::as_bytes(std::span(text));
-    return {bytes.begin(), bytes.end()};
-}
-
-static Image ReadPicture(const fs::path& path)
-{
-    Loader loader(std::make_unique<MemoryLoader>(ReadBytes(path)));
-    TextureHeader header;
-    if (!ReadTextureHeader(loader, header) || header.type != TEX_RGB24)
-        throw std::runtime_error(path.string() + " is no opaque picture");
-    Image picture(header.type);
-    picture.Create(header.width, header.height);
-    const std::span<std::byte> pixels = picture.GetData();
-    loader.Read(pixels.data(), pixels.size());
-    return picture;
-}
 
 static void MakeMesh(const std::vector<std::string>& words)
 {
@@ -72,13 +46,13 @@ static void MakeMesh(const std::vector<std::string>& words)
         Save(words[3] + ".logol", MakeLogoMap(LiveryView::Left));
         Save(words[3] + ".logor", MakeLogoMap(LiveryView::Right));
     }
-    PaintBike(model, MakeTextureFile(ReadPicture(words[1]), {.type = TEX_DXT1, .flags = 0}));
+    PaintBike(model, MakeTextureFile(ReadOpaqueTexture(words[1]), {.type = TEX_DXT1, .flags = 0}));
     save(model, words[2]);
 }
 
 static void MakeNumbers(const std::vector<std::string>& words)
 {
-    Save(words[1], MakeNumberFont(ReadPicture(words[0])));
+    Save(words[1], MakeNumberFont(ReadOpaqueTexture(words[0])));
 }
 
 static void MakeShadow(const std::vector<std::string>& words)
@@ -118,7 +92,7 @@ int main(int count, char** arguments)
         if (what == "mesh" && (words.size() == 3 || words.size() == 4))
             MakeMesh(words);
         else if (what == "design" && words.size() == 2)
-            Save(words[1], MakeDesign(ReadPicture(words[0])));
+            Save(words[1], MakeDesign(ReadOpaqueTexture(words[0])));
         else if (what == "numbers" && words.size() == 2)
             MakeNumbers(words);
         else if (what == "shadow" && words.size() == 2)

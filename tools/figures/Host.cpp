@@ -2,6 +2,7 @@
 
 #include "FigureFiles.h"
 #include "Photograph.h"
+#include "common/ReadFiles.h"
 #include "common/SourceLines.h"
 #include "common/TextureWriter.h"
 
@@ -119,8 +120,8 @@ HostFiles MakeHost(const std::filesystem::path& source, const std::filesystem::p
     HostFiles files;
     MeshModel model, shadow;
     model.AddTexture(MakeTextureFile(paletteOf(outfits.at(0)), {.type = TEX_RGB24, .flags = 0, .levels = 2}));
-    model.AddTexture(ReadFile(drawingOf(outfits[0], "")));
-    model.AddTexture(ReadFile(drawingOf(outfits[0], "_face")));
+    model.AddTexture(ReadBytes(drawingOf(outfits[0], "")));
+    model.AddTexture(ReadBytes(drawingOf(outfits[0], "_face")));
     MeshPiece& coloured = model.AddPiece(
         {.flags = 1 | MeshNormals | MeshBones | MeshTangents | MeshTwoSided, .layers = {{Palette}}});
     for (const Body::SurfaceName& name : names)

@@ -1,6 +1,7 @@
 #include "Portraits.h"
 
 #include "Photograph.h"
+#include "common/ReadFiles.h"
 #include "common/SourceLines.h"
 #include "common/TextureWriter.h"
 

@@ -5,40 +5,15 @@
 //
 // The livery is the first texture of the mesh, and its only one.
 
+#include "common/ReadFiles.h"
 #include "common/Save.h"
 #include "common/TextureWriter.h"
 #include "files/Backends.h"
 #include "files/Channels.h"
 #include "render/MeshFile.h"
-#include "render/TextureFiles.h"
 
-#include <fstream>
 #include <iostream>
-#include <iterator>
 #include <stdexcept>
-
-static std::vector<std::byte> ReadBytes(const std::string& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
-        throw std::runtime_error(path + " can't be read");
-    const std::vector<char> text(std::istreambuf_iterator<char>(file), {});
-    const auto bytes = std::as_bytes(std::span(text));
-    return {bytes.begin(), bytes.end()};
-}
-
-static Image ReadPicture(const std::string& path)
-{
-    Loader loader(std::make_unique<MemoryLoader>(ReadBytes(path)));
-    TextureHeader header;
-    if (!ReadTextureHeader(loader, header) || header.type != TEX_RGB24)
-        throw std::runtime_error(path + " is no opaque picture");
-    Image picture(header.type);
-    picture.Create(header.width, header.height);
-    const std::span<std::byte> pixels = picture.GetData();
-    loader.Read(pixels.data(), pixels.size());
-    return picture;
-}
 
 static void Repaint(const std::string& bike, const std::string& picture, const std::string& target)
 {
@@ -49,7 +24,7 @@ static void Repaint(const std::string& bike, const std::string& picture, const s
         throw std::runtime_error(bike + ".mesh has no livery");
     mesh.resize(mesh.size() - size_t(loader.BytesLeft()));
     const std::vector<std::byte> livery =
-        MakeTextureFile(ReadPicture(picture), {.type = TEX_DXT1, .flags = 0});
+        MakeTextureFile(ReadOpaqueTexture(picture), {.type = TEX_DXT1, .flags = 0});
     mesh.insert(mesh.end(), livery.begin(), livery.end());
     Save(target + ".mesh", mesh);
     for (const char* ending : {".bounds", ".pivots"})

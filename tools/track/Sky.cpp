@@ -419,12 +419,25 @@ static Tint MeanAt(const Picture& sky, float elevation)
     return sum * (1.0f / samples);
 }
 
+/// Rain and mist end in one colour all around, so that what they hide far away doesn't stand out from the sky.
+static void AddMist(Picture& sky, const Tint& mist)
+{
+    constexpr double top = 0.12; // radians
+    for (int y = 0; y < sky.height; ++y)
+    {
+        const float clear = float(SmoothStep(0, top, SkyElevation((float(y) + 0.5f) / float(sky.height))));
+        for (int x = 0; x < sky.width; ++x)
+            sky.At(x, y).colour = Mix(mist, sky.At(x, y).colour, clear);
+    }
+}
+
 SkyPictures MakeSky(const Vector3& sun, bool night)
 {
     if (night)
         return MakeNightSky(sun);
     SkyPictures sky{FairSky(sun).Draw(), DrawOvercast(sun), {}, {}};
     const Tint grey = MeanAt(sky.overcast, 0.02f);
+    AddMist(sky.overcast, grey);
     sky.horizon[0] = MeanAt(sky.fair, 0.03f);
     sky.horizon[1] = grey;
     sky.horizon[2] = grey * rainySky;

@@ -1,21 +1,11 @@
 #include "TrackFiles.h"
+#include "common/ReadFiles.h"
 #include "common/Save.h"
 
 #include <cmath>
-#include <fstream>
 #include <map>
 #include <set>
 #include <stdexcept>
-
-static std::vector<std::byte> ReadFile(const std::filesystem::path& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
-        throw std::runtime_error(path.string() + ": can't be read");
-    std::vector<std::byte> bytes(std::filesystem::file_size(path));
-    file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size()));
-    return bytes;
-}
 
 namespace
 {
@@ -197,9 +187,9 @@ static TextureFiles CollectTextures(const std::filesystem::path& drawings,
     TextureFiles textures = MakeTextures();
     for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(drawings))
         if (entry.path().stem() == "startlights")
-            Save(folder / "startlights.tex", ReadFile(entry.path()));
+            Save(folder / "startlights.tex", ReadBytes(entry.path()));
         else if (entry.path().extension() == ".tex")
-            textures[entry.path().stem()] = Compress(ReadFile(entry.path()));
+            textures[entry.path().stem()] = Compress(ReadBytes(entry.path()));
     return textures;
 }
 

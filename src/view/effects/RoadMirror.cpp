@@ -26,7 +26,8 @@ struct RoadMirror : OncePerRace<RoadMirror>
 void LoadReflectionTextures()
 {
     DeleteInScope(RoadMirror::current);
-    const bool canDraw = dx.pixelShader && textureSettings.layers >= 4; // the road needs them to look it up
+    // The road looks its mirror up, or where it can't, the mirror is laid over what the stencil says is road.
+    const bool canDraw = (dx.pixelShader && textureSettings.layers >= 4) || currentMode.stencilBits > 0;
     if (!scene.reflection.draw || raceSettings.weather != Weather::Rainy || viewCount > 2 || !canDraw)
         return;
     if (RoadMirror* const mirror = NewInScope<RoadMirror>())

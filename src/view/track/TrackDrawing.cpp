@@ -77,10 +77,6 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
     std::stable_sort(order.begin(), order.end(),
                      [](const Place& a, const Place& b) { return a.distance < b.distance; });
 
-    // What can't be seen takes no part in the fine detail.
-    for (MeshSector& sector : sectors)
-        sector.level = 0;
-    track.visibleParts.Hide(sectors, camera.position);
     int finest = FinestSectors(), middle = trackView.lod.middle;
     for (size_t rank = 0; rank < order.size(); ++rank)
     {
@@ -88,7 +84,7 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
         track.ranks[sector] = int(rank);
         track.farFirst[sector] = int(order.size() - rank);
         int& level = sectors[sector].level;
-        if (!isInView || level < 0)
+        if (!isInView)
             level = -1;
         else if (finest-- > 0)
             level = 2;
@@ -97,6 +93,7 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
         else
             level = middle-- > 0 ? 1 : 0;
     }
+    track.visibleParts.Hide(sectors, camera.position);
 }
 
 void BlurTrackGrain(TrackModel& track, const Camera& camera)

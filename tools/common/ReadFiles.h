@@ -1,0 +1,12 @@
+#pragma once
+// What other tools have made. A file that can't be read throws its name.
+
+#include "render/Image.h"
+
+#include <filesystem>
+
+std::vector<std::byte> ReadBytes(const std::filesystem::path& path);
+/// The first level of a texture file, in plain colours.
+Image ReadTexture(const std::filesystem::path& path);
+/// One without transparency, as it is before it is compressed.
+Image ReadOpaqueTexture(const std::filesystem::path& path);
