@@ -4,6 +4,7 @@
 #include "core/Texts.h"
 #include "files/Channels.h"
 #include "gamedata/PlayerProfile.h"
+#include "gamedata/Teams.h"
 #include "gamedata/UnlockableGoals.h"
 #include "gamedata/Unlockables.h"
 #include "input/Input.h"
@@ -119,11 +120,48 @@ std::vector<Hint> RiderSelectScreen::Hints() const
     return hints;
 }
 
+// The banner
+
+static std::array<Colour, 3> ColoursOf(const RiderData& rider)
+{
+    if (const auto* const own = dynamic_cast<const CustomRiderData*>(&rider))
+        return own->Appearance().riderColours;
+    const TeamData* const team = GetTeam(int(static_cast<const BuiltInRiderData&>(rider).team));
+    return team ? team->Colours() : std::array<Colour, 3>{};
+}
+
+static bool ColoursDiffer(const Colour& a, const Colour& b)
+{
+    return std::abs(a.red - b.red) + std::abs(a.green - b.green) + std::abs(a.blue - b.blue) > 64;
+}
+
+/// Never so dark that it is lost on the page.
+static Colour ForPanel(const Colour& colour)
+{
+    constexpr uint8_t least = 30;
+    return {std::max(colour.red, least), std::max(colour.green, least), std::max(colour.blue, least),
+            colour.alpha};
+}
+
+/// Two of the rider's colours that can be told apart, else those of the pages.
+static std::pair<Colour, Colour> PickContrastingColours(const std::array<Colour, 3>& colours)
+{
+    for (const auto& [a, b] : {std::pair(0, 1), std::pair(0, 2), std::pair(1, 2)})
+        if (ColoursDiffer(colours[size_t(a)], colours[size_t(b)]))
+            return {ForPanel(colours[size_t(a)]), ForPanel(colours[size_t(b)])};
+    return {redDark, red};
+}
+
 void DrawRiderBanner(const RiderData& rider, float left, float right)
 {
-    const float top = topBarBottom + 0.012f;
-    Print(rider.GetName(), {right, top + 0.022f}, heading, paper, Right, right - left, true);
-    Print(rider.GetTeamName(), {right, top + 0.052f}, label, quiet, Right, right - left, true);
+    constexpr float height = 0.05f, gap = 0.012f, stripe = 0.035f;
+    const auto [main, accent] = PickContrastingColours(ColoursOf(rider));
+    const float top = contentBottom - gap - height, bottom = top + height;
+    DrawBar({{left, top}, {right, bottom}}, main, LeftReachOut);
+    DrawBar({{right - stripe, top}, {right, bottom}}, accent, LeftReachOut);
+    const bool isBright = 3 * main.red + 6 * main.green + main.blue > 10 * 140;
+    Print(rider.GetName(), {left + 0.03f, (top + bottom) / 2}, heading, isBright ? night : paper, Left,
+          right - left - 2 * stripe - 0.03f);
 }
 
 /// What must be done to earn a rider; empty when nobody knows.
@@ -203,6 +241,7 @@ void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
         return;
     const Box2 stage{{panelRight + 0.01f, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}};
     viewer.Draw(stage, spin.angle, spin.zoom);
+    DrawRiderBanner(*choice->rider, stage.min.x + 0.03f, 1 - margin);
     DrawDetails(*choice);
     const float middle = (stage.min.y + stage.max.y) / 2;
     if (selection > 0)

@@ -37,7 +37,7 @@ private:
     std::unique_ptr<Texture> face, flag;
 };
 
-/// What both pages show over the rider: his name, large, and his team.
+/// What both pages show below the rider: his name on a bar in his colours.
 void DrawRiderBanner(const RiderData& rider, float left, float right);
 /// The flag of a country.
 std::unique_ptr<Texture> LoadFlag(Country country);

@@ -2,7 +2,7 @@
 
 #include "gamedata/RecordFields.h"
 
-#include <array>
+#include <cstdlib>
 
 static constexpr int capacity = 32;
 static std::array<TeamData, capacity> teams;
@@ -12,7 +12,22 @@ static int teamCount = 0;
 static const ConceptList<TeamData> teamFields = ConceptList<TeamData>()
                                                     .Add("name", &TeamData::name)
                                                     .Add("logo", &TeamData::logo)
-                                                    .Add("umbrella_girl", &TeamData::umbrellaGirl);
+                                                    .Add("umbrella_girl", &TeamData::umbrellaGirl)
+                                                    .Add("colours", &TeamData::colours);
+
+std::array<Colour, 3> TeamData::Colours() const
+{
+    std::array<Colour, 3> result;
+    const char* text = colours.IsSet() ? colours.Text() : "";
+    for (Colour& colour : result)
+    {
+        char* end = nullptr;
+        const unsigned long number = std::strtoul(text, &end, 16);
+        colour = {uint8_t(number >> 16), uint8_t(number >> 8), uint8_t(number)};
+        text = end;
+    }
+    return result;
+}
 
 void LoadTeams(ScriptState& script)
 {

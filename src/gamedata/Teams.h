@@ -2,8 +2,11 @@
 // The racing teams, from the "teams" script. A team's number follows from the order in which the script's
 // table is walked and means nothing outside this run.
 
+#include "core/Colour.h"
 #include "core/StringPool.h"
 #include "core/TweakVariables.h"
+
+#include <array>
 
 class ScriptState;
 
@@ -17,6 +20,10 @@ struct TeamData
     Spaghetto name;
     Spaghetto logo;         ///< name of the team's logo
     Spaghetto umbrellaGirl; ///< name of the one who holds the umbrella on the grid
+    Spaghetto colours;      ///< as "e3301a f2efe8 1b2140", the main one first
+
+    /// Black where the script names none.
+    std::array<Colour, 3> Colours() const;
 };
 
 /// Fills the table from the script's table "teams": at most 32.
