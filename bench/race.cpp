@@ -173,6 +173,29 @@ static void MeasureDecisions()
     std::printf("the decisions of %d riders: %.1f us (aim: 15)\n", riders, seconds / rounds * 1e6);
 }
 
+/// How all riders move in a tick, and what a picture needs besides: their bones.
+static void MeasureRiders()
+{
+    const auto race = MakeRace({});
+    while (race->clock < 60 * 30)
+        Tick(*race);
+    constexpr int rounds = 5000;
+    for (const bool areSeen : {false, true})
+    {
+        const std::clock_t begin = std::clock();
+        for (int round = 0; round < rounds; ++round)
+            for (const auto& bike : race->bikes)
+            {
+                UpdateRider(*bike->rider);
+                if (areSeen)
+                    bike->rider->PoseBones();
+            }
+        const double seconds = double(std::clock() - begin) / CLOCKS_PER_SEC;
+        std::printf("%zu riders%s: %.1f us a tick (aim: 40)\n", race->bikes.size(),
+                    areSeen ? " in the picture" : "", seconds / rounds * 1e6);
+    }
+}
+
 int main(int argc, char** argv)
 {
     LoadGame("build");
@@ -183,5 +206,6 @@ int main(int argc, char** argv)
         if (MeasureRace() != MeasureRace())
             std::puts("DIFFERENT: the same riders rode another race");
         MeasureDecisions();
+        MeasureRiders();
     }
 }

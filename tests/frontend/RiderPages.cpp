@@ -98,6 +98,16 @@ TEST_F(RiderPages, ChangesShowAtOnceAndGoingBackTakesThemBack)
     EXPECT_EQ(look().riderEmblem[0].x, 127);
     Press({ButtonBack});
     EXPECT_EQ(look().riderEmblem[0].x, 0);
+
+    // The second stick moves it finely. Then a copy of it goes into the next layer.
+    Press({ButtonSelect});
+    PlayerInputs[0].stick2X = 127;
+    Step(0, 100);
+    PlayerInputs[0].stick2X = 0;
+    EXPECT_NEAR(look().riderEmblem[0].x, 25, 1);
+    Press({ButtonSelect, ButtonBack, ButtonExtra, ButtonDown, ButtonPaste});
+    EXPECT_EQ(look().riderEmblem[1].kind, LogoLayer::Circle);
+    EXPECT_EQ(look().riderEmblem[1].x, look().riderEmblem[0].x);
 }
 
 TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)

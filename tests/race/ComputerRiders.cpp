@@ -3,6 +3,7 @@
 #include "Spectator.h"
 #include "WholeRace.h"
 #include "input/PlayerInput.h"
+#include "race/computer/AiSettings.h"
 
 #include <cstdlib>
 
@@ -88,6 +89,22 @@ TEST_F(ComputerRiderTest, APlayerWhoStopsIsPassed)
         ahead += bike->RaceDistance() > player.RaceDistance();
     EXPECT_LE(falls, 1);
     EXPECT_EQ(ahead, 19);
+}
+
+TEST_F(ComputerRiderTest, AStretchIsSlowAsSoonAsItIsSet)
+{
+    const auto race = MakeRace({.bikes = 1});
+    RoadAhead& road = race->computerRiders.road;
+    road.Update(race->track);
+    const float before = road.SafeSpeed(0);
+    SpeedOverride& stretch = aiSettings.speed.overrides[0];
+    stretch.point.SetClamped(10);
+    stretch.speed.SetClamped(30);
+    road.Update(race->track);
+    EXPECT_LT(road.SafeSpeed(0), before);
+    stretch.Clear();
+    road.Update(race->track);
+    EXPECT_EQ(road.SafeSpeed(0), before);
 }
 
 /// Settings files may hold anything within the ranges. Riders may get slow by it, but what they do stays a number, and
