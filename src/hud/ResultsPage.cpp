@@ -60,7 +60,7 @@ static std::string ResultText(const Standing& standing, bool isFirst)
     if (scoring == Scoring::Tag)
         return std::to_string(ScaleTagScore(*race, standing.bike->tagScore));
     if (scoring == Scoring::Stunt)
-        return std::to_string(standing.bike->stunts.total);
+        return std::to_string(ResolveNetworkScore(*standing.bike, uint32_t(standing.bike->stunts.total)));
     if (isFirst)
         return FormatTimeFormat(standing.ticks, 2);
     return standing.lapsDown > 0 ? FormatText("%(%d)s", standing.lapsDown, LookupText(textLapsDown))

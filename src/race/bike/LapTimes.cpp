@@ -179,7 +179,7 @@ void LapTimes::UpdateSplit(RaceBike& bike)
     if (now <= split)
         return;
     const int ended = split % count;
-    splitTime = uint32_t(clock - splitStart);
+    splitTime = uint32_t(clock) - uint32_t(splitStart); // it may have begun before the clock was set
     const bool isPerson =
         bike.entry.rider == BikeEntry::Rider::Human || bike.entry.rider == BikeEntry::Rider::HumanNet;
     if (isPerson && !bike.splitInvalid && !bike.entry.ghosted)

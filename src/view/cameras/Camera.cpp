@@ -51,23 +51,30 @@ static void FillChaseCurves()
                 curve->SetValues(none);
 }
 
+/// Each sees the bike of its player.
+static void FollowPlayers()
+{
+    std::vector<RaceBike*> bikes;
+    for (const auto& bike : race->bikes)
+        bikes.push_back(bike.get());
+    std::stable_sort(bikes.begin(), bikes.end(), ComesFirst);
+    for (size_t i = 0; i < cameras.size(); ++i)
+    {
+        cameras[i].target = i < bikes.size() ? bikes[i] : nullptr;
+        cameras[i].pendingTarget = nullptr;
+    }
+}
+
 void CreateRaceCameras()
 {
     FillChaseCurves();
     LoadBikeCameras();
     LoadCameraSets(race->track);
-    std::vector<RaceBike*> bikes;
-    for (const auto& bike : race->bikes)
-        bikes.push_back(bike.get());
-    std::stable_sort(bikes.begin(), bikes.end(), ComesFirst);
-
     cameras.assign(size_t(viewCount), {});
     firstCameraAlone = false;
     for (size_t i = 0; i < cameras.size(); ++i)
-    {
         cameras[i].viewIndex = int(i);
-        cameras[i].target = i < bikes.size() ? bikes[i] : nullptr;
-    }
+    FollowPlayers();
     OnScopeEnd([](void*) { cameras.clear(); }, nullptr);
 
     auto& automatic = cameraSettings.automatic;
@@ -88,6 +95,7 @@ void CutAllCameras()
 
 void ResetCamerasToStart()
 {
+    FollowPlayers(); // they may have watched others when the race before ended
     for (Camera& camera : cameras)
     {
         camera.SetMode(CameraGrid);
