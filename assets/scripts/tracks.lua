@@ -54,7 +54,7 @@ gp("lemans_2004", {
     length = 4180, num_turns = 14, real_laps = 28,
     weather = { 50, 30, 20 }, heat_haze = 0.2,
     seasons = { "sunny", "cloudy", "rainy", "sunny" },
-    demoable = true,
+    demoable = true, lightning = true,
     default_best_lap_times = {
         { name = "Tommaso Arcuri", laptime = "1:22.61" },
         { name = "Ryo Tachikawa", laptime = "1:23.18" },

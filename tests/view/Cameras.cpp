@@ -226,7 +226,9 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
         const Vector3 way = Vec3Normalise(camera.focus - camera.position);
         EXPECT_LT(Vec3Length(way - camera.forward), 0.5f * std::tan(camera.fov / 2)) << "out of the picture";
         if (Vec3Length(camera.target->pose.frameMove) < 0.02f)
+        {
             EXPECT_LT(Vec3Length(camera.forwardDelta), 0.01f) << "trembles before what lies still";
+        }
     }
 }
 
