@@ -124,12 +124,15 @@ static void LayPair(WaterTrails& all, WaterTrail& trail, const EffectBike& bike)
 /// Goes on in a fresh trail that begins where this one ends.
 static void Renew(WaterTrails& all, const WaterTrail& full, const EffectBike& bike)
 {
+    // One that nobody sees may be the fresh one itself.
+    const TrailVertex lastPair[] = {all.buffer.At<TrailVertex>(full.next - 2),
+                                    all.buffer.At<TrailVertex>(full.next - 1)};
     Stop(all, bike.index);
     WaterTrail* const next = all.isWanted[bike.index] ? Start(all, bike) : nullptr;
     if (!next)
         return;
     for (int i = 0; i < 2; ++i)
-        all.buffer.At<TrailVertex>(next->first + i) = all.buffer.At<TrailVertex>(full.next - 2 + i);
+        all.buffer.At<TrailVertex>(next->first + i) = lastPair[i];
     all.buffer.Upload(next->first, 2);
     next->next += 2;
 }
