@@ -216,7 +216,7 @@ void RaceBike::UpdateSurfaces()
             continue;
         touches = true;
         const int material = wheel.materialId;
-        const bool isRoad = material <= 4 || material == 7 || material == 11;
+        const bool isRoad = (material >= 0 && material <= 4) || material == 7 || material == 11;
         if (material >= 1 && material <= 4)
             inPitLane = material == 4;
         if (isRoad)
