@@ -77,9 +77,12 @@ float Track::BendAt(int point, int reach) const
 
 Vector3 Track::Ground(const Vector3& point) const
 {
-    const Vector3 way{0, 100, 0};
-    const auto hit = ground->SegmentTest(point + way, point - way);
-    return hit ? hit->point : point;
+    // A vertical line may slip through between two triangles; its neighbours don't.
+    constexpr Vector3 way{0, 100, 0};
+    for (const Vector3& aside : {Vector3{}, Vector3{0.01f, 0, 0}, Vector3{0.01f, 0, 0.01f}})
+        if (const auto hit = ground->SegmentTest(point + aside + way, point + aside - way))
+            return {point.x, hit->point.y, point.z};
+    return point;
 }
 
 static void ReversePoints(std::vector<TrackSplinePoint>& points)
