@@ -62,6 +62,7 @@ static void MeasureEffects()
     LoadView();
     Camera& camera = cameras[0];
     camera.target = race->order.back();
+    Shortest gathering;
     std::vector<double> times; ///< milliseconds
     for (int i = 0; i < 2500; ++i)
     {
@@ -69,7 +70,8 @@ static void MeasureEffects()
         camera.requestedMode = CameraChase;
         UpdateCameras(false);
         race->Conclude();
-        const EffectSources& sources = GatherEffectSources();
+        gathering.Run([] { GatherEffectSources(); });
+        const EffectSources& sources = GetEffectSources();
         camera.ApplyView();
         Shortest frame;
         frame.Run(
@@ -87,6 +89,7 @@ static void MeasureEffects()
         if (race->ticks > 600) // they ride, and everything is wet
             times.push_back(frame.milliseconds);
     }
+    Report("what effects know of 20 bikes", gathering, 50);
     std::ranges::nth_element(times, times.begin() + int(times.size() / 2));
     Report("effects of 20 bikes in the rain, a frame", {.milliseconds = times[times.size() / 2]}, 1000);
     EndHeapScope(GetGlobalHeap());
@@ -137,13 +140,6 @@ int main()
     const std::unique_ptr<Race> race = MakeRace({});
     BeginHeapScope(GetGlobalHeap());
     MeasureCameras(*race);
-    Shortest sources;
-    for (int tick = 0; tick < 300; ++tick)
-    {
-        Tick(*race);
-        sources.Run([] { GatherEffectSources(); });
-    }
-    Report("what effects know of 20 bikes", sources, 50);
     EndHeapScope(GetGlobalHeap());
     MeasurePicture("lemans_2004", Weather::Sunny);
     MeasurePicture("lemans_2004", Weather::Rainy);

@@ -34,7 +34,7 @@ struct BikeShape
         Headlight,
         RearLight
     };
-    /// Places on a bike, from its position. Older files lack the last two.
+    /// Places on a bike, from its position. Older files lack those behind the foot rest.
     enum Point
     {
         FrontAxle,
@@ -46,6 +46,8 @@ struct BikeShape
         FootRest, ///< left, as the next one
         Grip,
         Lamp,
+        Exhaust,      ///< its end
+        OtherExhaust, ///< the same place on bikes with a single one
         PointCount
     };
 

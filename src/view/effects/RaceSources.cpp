@@ -80,7 +80,11 @@ static void FillBike(const RaceBike& bike, EffectBike& effect)
     effect.crashTimer = pose.crashTimer;
     effect.smokes = true;
     effect.exhaustSmokes = body.misfireCounter > 0;
-    effect.exhausts.fill(pose.position - pose.heading * 1.7f + pose.up * 0.6f - bike.Side() * 0.2f);
+    const auto& points = ShapeOf(bike).points;
+    for (const int i : {0, 1})
+        effect.exhausts[size_t(i)] =
+            Vec3TransformByMatrix(points[size_t(BikeShape::Exhaust + i)], FrameOf(bike));
+    effect.hasTwoExhausts = points[BikeShape::Exhaust] != points[BikeShape::OtherExhaust];
     effect.shelter = int(bike.cursor.sides[4]);
 }
 
