@@ -209,6 +209,15 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
     PlayerInputs[0].Clear();
 }
 
+TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
+{
+    StartRace("lemans_2004", 3, 1);
+    cameras[0].pendingTarget = race->bikes[2].get(); // as the end of a race does
+    UpdateCameras(false);
+    ResetViews();
+    EXPECT_EQ(cameras[0].target, race->bikes[1].get());
+}
+
 TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
 {
     StartRace("lemans_2004", 2);
