@@ -1,10 +1,9 @@
 // Links: view
 
 #include "../tests/race/WholeRace.h"
+#include "Game.h"
 #include "Ratio.h"
 #include "core/Heap.h"
-#include "platform/Window.h"
-#include "render/Device.h"
 #include "render/PostEffects.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
@@ -12,8 +11,6 @@
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/LiveryPainter.h"
-
-#include <filesystem>
 
 static void Report(const char* what, const Shortest& time, double aim)
 {
@@ -68,16 +65,12 @@ static void MeasurePainting()
     Report("a livery of 1024 x 1024 for a race, with logos", race, 120);
 }
 
-/// Bikes are drawn before there are shaders: the driver gets no draws then, and the time is ours.
+/// Bikes are drawn before there are shaders.
 int main(int, char** arguments)
 {
-    const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
-    LoadGame(build);
-    if (!platform::OpenWindow("bench"))
+    LoadGame(BuildFolder(arguments[0]));
+    if (!OpenBenchWindow())
         return 1;
-    vmode.windowed = true;
-    ChooseVideoMode();
-    CreateBatchBuffers();
     MeasureDrawing();
 
     CreateVertexShaders();

@@ -1,13 +1,11 @@
 // Links: hud
 
+#include "Game.h"
 #include "Ratio.h"
 #include "files/Mount.h"
 #include "hud/RaceDisplay.h"
-#include "platform/Window.h"
-#include "render/Device.h"
 
 #include <cmath>
-#include <filesystem>
 #include <numbers>
 
 static std::vector<Point2> RoundTrack()
@@ -40,16 +38,11 @@ static void DrawDisplay(const std::vector<Point2>& line, const std::vector<MapRi
     End2D();
 }
 
-/// There are no shaders, so the driver gets the vertices but no draws, and the time is ours.
 int main(int, char** arguments)
 {
-    const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
-    MountChannels(build / "game");
-    if (!platform::OpenWindow("bench"))
+    MountChannels(BuildFolder(arguments[0]) / "game");
+    if (!OpenBenchWindow())
         return 1;
-    vmode.windowed = true;
-    ChooseVideoMode();
-    CreateBatchBuffers();
     LoadFont("fonts/eurostile_bold_26pt", true);
     look::LoadPictures();
 

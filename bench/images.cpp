@@ -11,7 +11,6 @@
 #include <squish.h>
 
 #include <cmath>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <random>

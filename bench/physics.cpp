@@ -2,7 +2,6 @@
 
 #include "../tests/physics/BikeStand.h"
 
-#include <bit>
 #include <chrono>
 #include <cmath>
 #include <cstdio>

@@ -1,20 +1,18 @@
 // Links: render common
 
+#include "Game.h"
 #include "Ratio.h"
 #include "common/MeshModel.h"
 #include "common/TextureWriter.h"
 #include "core/GameState.h"
 #include "files/Channels.h"
 #include "files/Mount.h"
-#include "platform/Window.h"
 #include "render/Batch.h"
-#include "render/Device.h"
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 
-#include <filesystem>
 #include <vector>
 
 using platform::graphicsCounters;
@@ -125,13 +123,9 @@ static void CountCalls()
 
 int main(int, char** arguments)
 {
-    const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
-    MountChannels(build / "game");
-    if (!platform::OpenWindow("bench"))
+    MountChannels(BuildFolder(arguments[0]) / "game");
+    if (!OpenBenchWindow())
         return 1;
-    vmode.windowed = true;
-    ChooseVideoMode();
-    CreateBatchBuffers();
     CompareBatch();
     CreateVertexShaders();
     CreatePixelShaders();

@@ -1,13 +1,11 @@
 // Links: ui
 
+#include "Game.h"
 #include "Ratio.h"
 #include "files/Mount.h"
-#include "platform/Window.h"
-#include "render/Device.h"
 #include "ui/Text.h"
 
 #include <cstring>
-#include <filesystem>
 #include <utility>
 
 constexpr const char* line = "GrandPrixOfTheNetherlands,1:24.507";
@@ -24,16 +22,11 @@ static void PrintPage(uint32_t flags)
     End2D();
 }
 
-/// There are no shaders, so the driver gets the vertices but no draws, and the time is ours.
 int main(int, char** arguments)
 {
-    const std::filesystem::path build = std::filesystem::absolute(arguments[0]).parent_path().parent_path();
-    MountChannels(build / "game");
-    if (!platform::OpenWindow("bench"))
+    MountChannels(BuildFolder(arguments[0]) / "game");
+    if (!OpenBenchWindow())
         return 1;
-    vmode.windowed = true;
-    ChooseVideoMode();
-    CreateBatchBuffers();
     LoadFont("fonts/eurostile_bold_26pt", true);
 
     constexpr std::pair<const char*, uint32_t> pages[] = {

@@ -16,11 +16,7 @@
 
 RaceFade raceFade;
 
-/// Since the last start of the race.
-static struct
-{
-    bool demoLapEnds = false; ///< it fades out
-} run;
+static bool demoLapEnds = false; ///< it fades out
 
 constexpr int framesAtBlack = 3; ///< before the picture may change for good
 constexpr uint32_t skipButtons = ButtonSelect | ButtonStart | ButtonPause;
@@ -33,7 +29,7 @@ void RaceFade::Update()
 
 void ResetRaceControl()
 {
-    run = {};
+    demoLapEnds = false;
     raceFade = {};
 }
 
@@ -148,20 +144,20 @@ static void ControlDemoLap()
 {
     const GameMode mode = raceSettings.mode;
     if ((mode == GameMode::Practice || mode == GameMode::Preview) && race->start.step == StartStep::DemoLap &&
-        !run.demoLapEnds && !CurrentScreen(2))
+        !demoLapEnds && !CurrentScreen(2))
     {
         const RaceBike* const guide = race->FindBike(1);
         if (TakePress(skipButtons) || !guide || guide->cursor.highestLap >= 2)
         {
             AddGameStateFlags(mode == GameMode::Preview ? Leaving | FadingOut : FadingOut);
-            run.demoLapEnds = true;
+            demoLapEnds = true;
             raceSettings.phases.demoLap.SetAllowed(false);
             raceFade.target = 255;
         }
     }
-    if (run.demoLapEnds && raceFade.IsBlack())
+    if (demoLapEnds && raceFade.IsBlack())
     {
-        run.demoLapEnds = false;
+        demoLapEnds = false;
         cameras[0].pendingTarget = race->bikes[0].get();
         ClearGameStateFlags(FadingOut);
         AdvanceStart(*race);

@@ -58,7 +58,7 @@ static void SetUpRace()
     if (raceSetup.isReplay && race->replay.Watch(*race, [] { AddGameStateFlags(Leaving); }))
         ShowReplayPanel();
     else
-        ShowRaceStartScreen(false);
+        ShowRaceStartScreen();
 }
 
 void RestartRace()
@@ -70,7 +70,7 @@ void RestartRace()
     ResetRaceDisplay();
     ResetRaceSounds();
     ResetRaceControl();
-    ShowRaceStartScreen(true);
+    ShowRaceStartScreen();
     constexpr uint32_t kept = InRace | InLoading | LoadingRace;
     SetGameStateFlags(GetGameStateFlags() & kept);
 }

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <climits>
 #include <mutex>
 #include <thread>
 #include <utility>

@@ -3,8 +3,6 @@
 #include "core/Strings.h"
 #include "files/WrappingChannels.h"
 
-#include <algorithm>
-
 struct CacheEntry
 {
     std::string path;

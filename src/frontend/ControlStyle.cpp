@@ -7,7 +7,6 @@
 #include "input/PlayerInput.h"
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
-#include "ui/UiTexts.h"
 #include "view/bikes/RumbleSettings.h"
 
 class PCControlStyleScreen : public MenuScreen

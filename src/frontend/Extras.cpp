@@ -10,8 +10,6 @@
 #include "ui/MenuScreen.h"
 #include "ui/UiTexts.h"
 
-#include <array>
-
 using namespace look;
 
 // The publisher's pages. Only one button turns them, and there is no way back.

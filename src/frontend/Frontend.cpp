@@ -15,8 +15,6 @@
 #include "ui/MenuScreen.h"
 #include "ui/TimeFormats.h"
 
-#include <algorithm>
-#include <cmath>
 #include <utility>
 
 using namespace look;

@@ -53,10 +53,9 @@ void JoinGame(uint32_t ip, uint16_t port, int championship)
 }
 
 /// Asks the address what is ridden there.
-static void JoinAt(const NetworkAddress& address)
+static void JoinAt(const platform::UdpAddress& address)
 {
-    const uint16_t port = address.port ? address.port : usualPort;
-    lanQuestion.Begin({address.address, port});
+    lanQuestion.Begin(address);
     ShowBusy(
         LookupText(textSearching), [] { return lanQuestion.IsRunning(); },
         [=]
@@ -64,18 +63,18 @@ static void JoinAt(const NetworkAddress& address)
             if (lanQuestion.championship == LanQuestion::noAnswer)
                 ShowAlert(LookupText(textNobodyAnswers));
             else
-                JoinGame(address.address, port, lanQuestion.championship);
+                JoinGame(address.ip, address.port, lanQuestion.championship);
         });
 }
 
 static void AskWhereToJoin()
 {
-    static NetworkAddress last;
-    AskForAddress(LookupText(textAddressTitle), last, true,
-                  [](const NetworkAddress& address)
+    static platform::UdpAddress last;
+    AskForAddress(LookupText(textAddressTitle), last,
+                  [](const platform::UdpAddress& address)
                   {
                       last = address;
-                      if (address.address != 0 && address.address != 0xFFFFFFFF)
+                      if (address.ip != 0 && address.ip != noAddress)
                           JoinAt(address);
                       else
                           ShowAlert(LookupText(textNobodyAnswers));

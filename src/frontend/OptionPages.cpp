@@ -5,7 +5,6 @@
 #include "frontend/FrontendTexts.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/Settings.h"
-#include "gamedata/TextIds.h"
 #include "input/PlayerInput.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"

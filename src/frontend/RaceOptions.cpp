@@ -10,7 +10,6 @@
 #include "gamedata/Settings.h"
 #include "gamedata/TextIds.h"
 #include "ui/TimeFormats.h"
-#include "ui/UiTexts.h"
 
 #include <algorithm>
 

@@ -6,7 +6,6 @@
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/Teams.h"
 #include "gamedata/UnlockableGoals.h"
-#include "gamedata/Unlockables.h"
 #include "input/Input.h"
 #include "sound/Sound.h"
 #include "ui/UiTexts.h"

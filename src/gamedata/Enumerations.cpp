@@ -5,8 +5,6 @@
 #include "gamedata/TextIds.h"
 #include "gamedata/Tracks.h"
 
-#include <array>
-
 // The tables are constants, so that settings of any folder may refer to them before main().
 
 static constexpr const char* gameModes[] = {

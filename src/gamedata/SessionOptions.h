@@ -5,8 +5,8 @@
 #include "gamedata/Tracks.h"
 
 #include <array>
-#include <string>
-#include <vector>
+
+constexpr uint16_t gamePort = 41455; ///< where the machine of a session is reached
 
 /// What a session's race entry says.
 struct SessionRace

@@ -4,9 +4,7 @@
 
 #include "core/Strings.h"
 
-#include <algorithm>
 #include <bit>
-#include <cmath>
 #include <cstring>
 
 static_assert(std::endian::native == std::endian::little, "saved files are little-endian");

@@ -23,7 +23,7 @@ void DrawRaceDisplay();
 // Pages. What players choose there they write into the mode word (core/GameState.h); app/ does it.
 
 /// The race begins, or begins anew.
-void ShowRaceStartScreen(bool restarting);
+void ShowRaceStartScreen();
 /// Until everybody of a session is there: `missing` names who is not, and the host may `remove` them. Then the start
 /// sequence goes on.
 void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,

@@ -99,7 +99,7 @@ protected:
 
 static void WaitForSession();
 
-void ShowRaceStartScreen(bool /*restarting*/)
+void ShowRaceStartScreen()
 {
     const bool isQualifying = raceSettings.mode == GameMode::ExtremeQualify;
     const auto begin = [](int) { AdvanceStart(*race); };

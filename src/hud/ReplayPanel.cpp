@@ -15,7 +15,6 @@
 #include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 using namespace look;

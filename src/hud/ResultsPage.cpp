@@ -3,7 +3,6 @@
 #include "core/Format.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
-#include "hud/Hud.h"
 #include "hud/HudTexts.h"
 #include "hud/RiderTable.h"
 #include "race/Race.h"

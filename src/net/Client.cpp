@@ -5,7 +5,6 @@
 #include "net/Session.h"
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 void Session::Fail(TextId text)

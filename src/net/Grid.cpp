@@ -7,7 +7,6 @@
 #include "net/Session.h"
 
 #include <algorithm>
-#include <climits>
 #include <utility>
 
 constexpr int32_t slowest = 151200; ///< ticks; who has no time is as slow

@@ -8,8 +8,6 @@
 #include "platform/Clock.h"
 #include "race/Race.h"
 
-#include <algorithm>
-
 Session* session = nullptr;
 static std::unique_ptr<Session> current;
 static UdpWire wire;

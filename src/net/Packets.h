@@ -5,7 +5,6 @@
 //     packet.Put<uint8_t>(24);           const auto type = message.Get<uint8_t>();
 //     packet.Put(peer.id);               if (message.IsShort()) ... // nothing read from it counts
 
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>

@@ -9,7 +9,6 @@
 #include "gamedata/TextIds.h"
 
 #include <algorithm>
-#include <cmath>
 
 // Rider and bike
 

@@ -1,11 +1,11 @@
 #pragma once
 // What carries datagrams: the network, or memory in a test.
 
+#include "gamedata/SessionOptions.h"
 #include "net/Packets.h"
 #include "platform/Udp.h"
 
-constexpr uint16_t gamePort = 41455; ///< where every machine is reached
-constexpr uint16_t findPort = 41456; ///< from which it looks for others
+constexpr uint16_t findPort = 41456; ///< from which a machine looks for others; gamePort is where it is reached
 
 /// Where a peer is reached.
 struct NetAddress : platform::UdpAddress

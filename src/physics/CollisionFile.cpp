@@ -3,7 +3,6 @@
 #include "physics/Surfaces.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdint>
 #include <cstring>

@@ -3,7 +3,6 @@
 #include <theora/theoradec.h>
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 #include <vector>
 

@@ -7,8 +7,6 @@
 #include "race/Race.h"
 #include "race/bike/ReplayFrame.h"
 
-#include <algorithm>
-
 // The state of a race
 
 static bool IsRiddenByPerson(const RaceBike& bike)

@@ -1,10 +1,8 @@
 #include "render/BlockCoding.h"
 
 #include <algorithm>
-#include <bit>
 #include <climits>
 #include <cmath>
-#include <cstring>
 #include <utility>
 
 // The loops over the 16 pixels of a block become vector code; this gives them the wider vectors of newer

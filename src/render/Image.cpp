@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstring>
 
 #pragma GCC optimize("O3") // turns the loops over rows of pixels into vector code
 

@@ -4,7 +4,6 @@
 #include "render/Image.h"
 
 #include <bit>
-#include <string>
 
 namespace
 {

@@ -3,7 +3,6 @@
 #include "files/Channels.h"
 
 #include <algorithm>
-#include <cstring>
 
 MeshVertexLayout::MeshVertexLayout(uint32_t partFlags, uint32_t stageBytes)
 {

@@ -9,9 +9,7 @@
 #include "render/Transforms.h"
 
 #include <algorithm>
-#include <cstring>
 #include <memory>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>

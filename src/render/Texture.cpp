@@ -6,8 +6,6 @@
 #include "render/Device.h"
 #include "render/RenderState.h"
 
-#include <algorithm>
-
 using platform::PixelFormat;
 using platform::Surface;
 

@@ -1,7 +1,6 @@
 #include "ui/Look.h"
 
 #include "core/Strings.h"
-#include "core/Texts.h"
 #include "input/HardwareDevice.h"
 #include "render/DisplaySettings.h"
 #include "render/VideoPlayer.h"

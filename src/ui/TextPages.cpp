@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/Strings.h"
+#include "gamedata/SessionOptions.h"
 #include "input/Input.h"
 #include "input/KeyRing.h"
 #include "ui/Look.h"
@@ -148,14 +149,14 @@ void ShowChatEntry(std::function<bool()> isOpen, std::function<void(const std::s
 
 // Addresses
 
-std::string WriteAddress(const NetworkAddress& address, bool withPort)
+std::string WriteAddress(const platform::UdpAddress& address)
 {
-    if (address.address == 0)
+    if (address.ip == 0)
         return "";
     uint8_t parts[4];
-    std::memcpy(parts, &address.address, sizeof parts);
+    std::memcpy(parts, &address.ip, sizeof parts);
     std::string text = FormatText("%d.%d.%d.%d", parts[0], parts[1], parts[2], parts[3]);
-    if (withPort && address.port != 0 && address.port != usualPort)
+    if (address.port != 0 && address.port != gamePort)
         text += ":" + std::to_string(address.port);
     return text;
 }
@@ -178,23 +179,24 @@ static bool ReadParts(const std::string& text, uint8_t (&parts)[4])
     return *next == 0;
 }
 
-NetworkAddress ReadAddress(const std::string& text)
+platform::UdpAddress ReadAddress(const std::string& text)
 {
-    NetworkAddress read{.address = 0xFFFFFFFF, .port = usualPort};
+    platform::UdpAddress read{.ip = noAddress, .port = gamePort};
     const size_t colon = std::min(text.find(':'), text.size());
     uint8_t parts[4];
     if (ReadParts(text.substr(0, colon), parts))
-        std::memcpy(&read.address, parts, sizeof parts);
+        std::memcpy(&read.ip, parts, sizeof parts);
     if (colon < text.size())
-        read.port = uint16_t(std::strtoul(text.c_str() + colon + 1, nullptr, 10));
+        if (const auto port = uint16_t(std::strtoul(text.c_str() + colon + 1, nullptr, 10)))
+            read.port = port;
     return read;
 }
 
 class IPEntryScreen : public Screen
 {
 public:
-    IPEntryScreen(std::string title, const NetworkAddress& shown, bool withPort)
-        : text(WriteAddress(shown, withPort)), title(std::move(title)), withPort(withPort)
+    IPEntryScreen(std::string title, const platform::UdpAddress& shown)
+        : text(WriteAddress(shown)), title(std::move(title))
     {
         layer = 4;
         kind = PausesRace;
@@ -224,7 +226,7 @@ public:
                 isFresh = false;
                 RemoveLastCharacter(text);
             }
-            else if ((code >= '0' && code <= '9') || code == '.' || (code == ':' && withPort))
+            else if ((code >= '0' && code <= '9') || code == '.' || code == ':')
             {
                 if (std::exchange(isFresh, false))
                     text.clear();
@@ -265,16 +267,15 @@ public:
 
 private:
     const std::string title;
-    const bool withPort;
     bool isFresh = true;
     int caret = 0;
     std::unique_ptr<TypingScope> typing;
 };
 
-void AskForAddress(const std::string& title, const NetworkAddress& shown, bool withPort,
-                   std::function<void(const NetworkAddress&)> entered)
+void AskForAddress(const std::string& title, const platform::UdpAddress& shown,
+                   std::function<void(const platform::UdpAddress&)> entered)
 {
-    const auto screen = std::make_shared<IPEntryScreen>(title, shown, withPort);
+    const auto screen = std::make_shared<IPEntryScreen>(title, shown);
     GoToScreen(screen,
                [page = std::weak_ptr(screen), entered = std::move(entered)](int result)
                {

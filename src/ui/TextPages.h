@@ -1,6 +1,7 @@
 #pragma once
 // Popups in which a player types: names, a line for the other players, an address.
 
+#include "platform/Udp.h"
 #include "ui/Screen.h"
 #include "ui/TextEntry.h"
 
@@ -43,14 +44,10 @@ extern std::string chatLine;
 /// `isOpen` says whether there is still somebody to talk to; `sent` takes the line.
 void ShowChatEntry(std::function<bool()> isOpen, std::function<void(const std::string& line)> sent);
 
-struct NetworkAddress
-{
-    uint32_t address = 0; ///< IPv4 in network order; 0: none, all ones: what was typed is none
-    uint16_t port = 0;    ///< 0: the usual one
-};
-constexpr uint16_t usualPort = 41455;
-std::string WriteAddress(const NetworkAddress& address, bool withPort);
-NetworkAddress ReadAddress(const std::string& text);
-/// Typed as "192.168.0.12" or, `withPort`, "192.168.0.12:2000".
-void AskForAddress(const std::string& title, const NetworkAddress& shown, bool withPort,
-                   std::function<void(const NetworkAddress&)> entered);
+// Addresses of other machines, as "192.168.0.12" or "192.168.0.12:2000". Without a port it is the game's.
+
+constexpr uint32_t noAddress = 0xFFFFFFFF; ///< the IP of a text that is none
+std::string WriteAddress(const platform::UdpAddress& address);
+platform::UdpAddress ReadAddress(const std::string& text);
+void AskForAddress(const std::string& title, const platform::UdpAddress& shown,
+                   std::function<void(const platform::UdpAddress&)> entered);

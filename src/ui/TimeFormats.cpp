@@ -1,6 +1,7 @@
 #include "ui/TimeFormats.h"
 
 #include "core/Format.h"
+#include "core/Texts.h"
 
 #include <cstdint>
 

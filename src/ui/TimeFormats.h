@@ -1,8 +1,6 @@
 #pragma once
 // Race times, gaps and countdowns as texts. Times count steps of 1/60 s; 3,600 make a minute.
 
-#include "core/Texts.h"
-
 #include <string>
 
 /// "1:05.25"; a negative or unset time reads "--:--.--".

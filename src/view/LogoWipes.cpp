@@ -7,7 +7,6 @@
 #include "view/cameras/Camera.h"
 
 #include <array>
-#include <cmath>
 
 static struct
 {

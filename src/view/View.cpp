@@ -159,14 +159,14 @@ void DrawView(Camera& own)
     DrawSkidMarks(camera);
     DrawShadows(camera, false);
     DrawBikes(camera, SolidBikes);
-    DrawRiders(camera, false);
+    DrawRiders(false);
     DrawGridFigures(camera);
     DrawShadows(camera, true);
     DrawBikes(camera, SeeThroughBikes);
-    DrawTrackWater(*track, camera);
+    DrawTrackWater(camera);
     DrawTrackAlpha(*track);
     DrawLessonGuides(camera);
-    DrawRiders(camera, true);
+    DrawRiders(true);
     DrawBikeGlare();
     DrawWindscreens(camera);
     DrawParticles(camera);

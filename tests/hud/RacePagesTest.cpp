@@ -8,7 +8,6 @@
 #include "core/Heap.h"
 #include "gamedata/Profiles.h"
 #include "hud/Hud.h"
-#include "hud/ResultsPage.h"
 #include "input/PlayerInput.h"
 #include "platform/Devices.h"
 #include "ui/Screen.h"
@@ -120,7 +119,7 @@ TEST_F(RacePagesTest, TheGridWaitsForThePlayer)
     raceSettings.phases.startingGrid = true;
     race->Reset();
     ASSERT_EQ(race->start.step, StartStep::Grid);
-    ShowRaceStartScreen(false);
+    ShowRaceStartScreen();
     Press({ButtonBack});
     EXPECT_EQ(race->start.step, StartStep::Grid);
     Press({ButtonSelect});

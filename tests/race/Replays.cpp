@@ -7,8 +7,6 @@
 #include "gamedata/ReplayFiles.h"
 #include "input/PlayerInput.h"
 
-#include <cstring>
-
 /// All of a race that its riders can feel.
 static uint64_t Hash(Race& race)
 {

@@ -7,8 +7,6 @@
 
 #include "files/Channels.h"
 
-#include <cstring>
-
 using Bytes = std::vector<std::byte>;
 
 template <class Value>

@@ -2,7 +2,6 @@
 
 #include "core/Log.h"
 #include "files/Channels.h"
-#include "render/Screenshots.h"
 #include "render/VisibilityTests.h"
 
 using platform::DeviceCondition;

@@ -8,15 +8,16 @@
 #include "core/Heap.h"
 #include "core/Language.h"
 #include "core/SettingsLines.h"
+#include "core/Texts.h"
 #include "files/DataFiles.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/SessionOptions.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Keys.h"
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
-#include "ui/UiTexts.h"
 
 enum class Hand
 {
@@ -236,12 +237,12 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     EXPECT_EQ(name, "Ana");
     EXPECT_FALSE(TextEntryTyping);
 
-    NetworkAddress address;
-    AskForAddress("Join", ReadAddress("10.0.0.1"), true, [&](const NetworkAddress& read) { address = read; });
+    platform::UdpAddress address;
+    AskForAddress("Join", ReadAddress("10.0.0.1"), [&](const auto& read) { address = read; });
     Step(20);
     Type("192.168.0.12:2000x");
     Press({A});
-    EXPECT_EQ(WriteAddress(address, true), "192.168.0.12:2000");
+    EXPECT_EQ(WriteAddress(address), "192.168.0.12:2000");
 
     std::string said;
     bool isOpen = true;
@@ -262,10 +263,12 @@ INSTANTIATE_TEST_SUITE_P(Hands, TypingTest, testing::Values(Hand::Keyboard));
 TEST(AddressTest, OnlyAddressesAreRead)
 {
     for (const char* text : {"1.2.3", "1.2.3.256", "1.2.3.4.5", "", "1..2.3", "999999999999.1.1.1"})
-        EXPECT_EQ(ReadAddress(text).address, 0xFFFFFFFF) << text;
-    EXPECT_EQ(ReadAddress("1.2.3.4").port, usualPort);
-    EXPECT_EQ(WriteAddress(ReadAddress("1.2.3.4"), true), "1.2.3.4");
-    EXPECT_EQ(WriteAddress({}, true), "");
+        EXPECT_EQ(ReadAddress(text).ip, noAddress) << text;
+    EXPECT_EQ(ReadAddress("1.2.3.4").port, gamePort);
+    EXPECT_EQ(ReadAddress("1.2.3.4:0").port, gamePort);
+    EXPECT_EQ(WriteAddress(ReadAddress("1.2.3.4")), "1.2.3.4");
+    EXPECT_EQ(WriteAddress(ReadAddress("1.2.3.4:2000")), "1.2.3.4:2000");
+    EXPECT_EQ(WriteAddress({}), "");
 }
 
 // Pictures
@@ -350,7 +353,7 @@ TEST_F(PagePicturesTest, EveryPageInEveryLanguage)
         {"number", [&] { lapsValue.Open(); }},
         {"choice", [&] { weatherValue.Open(); }},
         {"name", [] { AskForText({.title = LookupText(329), .text = "Joris van der Velde"}, {}); }},
-        {"address", [] { AskForAddress(LookupText(174), ReadAddress("192.168.0.12"), true, {}); }},
+        {"address", [] { AskForAddress(LookupText(174), ReadAddress("192.168.0.12"), {}); }},
     };
     for (const Language& language : AllLanguages())
     {

@@ -20,8 +20,6 @@
 #include "view/effects/SkidMarks.h"
 #include "view/effects/TrackAir.h"
 
-#include <cmath>
-
 /// A bike on a level road that goes north, seen from behind and above.
 struct Effects : PictureTest
 {

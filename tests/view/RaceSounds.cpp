@@ -5,7 +5,7 @@
 #include "race/WholeRace.h"
 #include "sound/Listening.h"
 #include "ui/Screen.h"
-#include "view/View.h"
+#include "view/cameras/Camera.h"
 #include "view/sounds/Engines.h"
 
 #include <complex>

@@ -32,12 +32,8 @@
 #include "physics/CollisionFile.h"
 #include "physics/Surfaces.h"
 
-#include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <iostream>
 #include <numbers>
-#include <sstream>
 #include <stdexcept>
 
 using Bytes = std::vector<std::byte>;

@@ -14,7 +14,6 @@
 #include "Portraits.h"
 #include "common/Save.h"
 
-#include <fstream>
 #include <iostream>
 
 namespace fs = std::filesystem;

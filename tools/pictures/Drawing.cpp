@@ -6,7 +6,6 @@
 #include "core/Strings.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 namespace fs = std::filesystem;

@@ -11,7 +11,6 @@
 #include "PictureFiles.h"
 #include "common/Save.h"
 
-#include <algorithm>
 #include <iostream>
 #include <vector>
 

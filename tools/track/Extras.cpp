@@ -1,5 +1,6 @@
 // Loose cones, and the grain of the road as it blurs at speed.
 
+#include "Materials.h"
 #include "TrackFiles.h"
 
 #include "common/ByteWriter.h"

@@ -3,7 +3,6 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace

@@ -1,9 +1,6 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace
 {
 constexpr float bayWidth = 6.2f, depth = 15;           ///< of a garage

@@ -1,7 +1,6 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 

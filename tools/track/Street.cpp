@@ -5,7 +5,6 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
-#include <algorithm>
 #include <cmath>
 
 /// Lanes, crossings before the junctions, and arrows: what is left of a street's everyday paint.

@@ -1,7 +1,6 @@
 #pragma once
 // The files of a track, as the game reads them.
 
-#include "Materials.h"
 #include "RoadLight.h"
 #include "Sky.h"
 #include "common/Save.h"

@@ -1,3 +1,4 @@
+#include "Materials.h"
 #include "TrackFiles.h"
 #include "common/ReadFiles.h"
 #include "common/Save.h"

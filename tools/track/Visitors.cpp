@@ -3,8 +3,6 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
-#include <algorithm>
-#include <cmath>
 #include <numbers>
 
 static constexpr Tint paints[] = {Hex(0xF2F0EA), Hex(0xC9CDD2), Hex(0x2F4A6E), Hex(0xB8352A), Hex(0x34383E),

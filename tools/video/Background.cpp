@@ -3,7 +3,6 @@
 #include "common/VideoWriter.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 constexpr int width = 1024, height = 768, frames = 200;

@@ -6,8 +6,6 @@
 #include "race/track/RecordFiles.h"
 #include "race/track/TrackCursor.h"
 
-#include <algorithm>
-
 std::vector<EventBox> ReadEventBoxes(Loader& loader)
 {
     std::vector<EventBox> boxes;

@@ -2,7 +2,6 @@
 
 #include "race/rider/RiderMoves.h"
 
-#include <algorithm>
 #include <cstring>
 
 using enum RootMode;

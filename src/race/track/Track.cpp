@@ -9,7 +9,6 @@
 #include "race/track/TrackCursor.h"
 
 #include <algorithm>
-#include <cstring>
 
 constexpr int maxGrid = 26, maxSectors = 3, maxSplits = 45, maxTurnName = 59;
 constexpr float longestGap = 10; ///< metres; a longer one counts as none

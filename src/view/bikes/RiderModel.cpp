@@ -16,9 +16,7 @@
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/LiveryPainter.h"
 #include "view/bikes/Shadows.h"
-#include "view/cameras/Camera.h"
 
-#include <algorithm>
 #include <map>
 
 static constexpr int skinned[] = {SHADER_SKINNED};
@@ -125,7 +123,7 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, word | NoAlphaWrite);
 }
 
-void DrawRiders(const Camera& /*camera*/, bool seeThrough)
+void DrawRiders(bool seeThrough)
 {
     if (!riderView.draw)
         return;

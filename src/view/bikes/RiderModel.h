@@ -3,12 +3,11 @@
 
 #include <functional>
 
-struct Camera;
 class RaceBike;
 
 /// Their bodies, leathers and helmets.
 void LoadRiderModels();
 /// Of one view, whose bikes are ranked (BikeRanks.h). See-through ones come behind all solid things.
-void DrawRiders(const Camera& camera, bool seeThrough);
+void DrawRiders(bool seeThrough);
 /// See DrawReflectedBikes.
 void DrawReflectedRiders(const std::function<bool(const RaceBike&)>& place);

@@ -10,7 +10,6 @@
 #include "core/Maths.h"
 
 #include <cstdint>
-#include <functional>
 
 struct Camera;
 struct DetailRecord;

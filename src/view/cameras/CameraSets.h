@@ -4,7 +4,6 @@
 
 #include "race/track/Track.h"
 
-#include <array>
 #include <span>
 #include <vector>
 

@@ -9,8 +9,6 @@
 #include "view/cameras/CameraSettings.h"
 #include "view/cameras/FilmedBike.h"
 
-#include <algorithm>
-
 enum MouseButton
 {
     LeftButton = 1,

@@ -12,7 +12,6 @@
 #include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 static uint64_t shotRandom = 0, bikeRandom = 925475;

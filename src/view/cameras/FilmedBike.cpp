@@ -5,7 +5,6 @@
 #include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
-#include <map>
 
 FilmedBike::FilmedBike(const RaceBike& bike)
     : bike(bike),

@@ -132,25 +132,6 @@ static const GroundSounds& SoundsOf(int material)
     return material >= 0 && material < int(std::size(table)) ? *table[material] : none;
 }
 
-void GroundLoop::Play(Sample sample, const VoiceSettings& wanted, int fadeOut)
-{
-    if (voice && voice->CurrentSample() != sample)
-        End(fadeOut);
-    if (!voice)
-        voice = StartVoice(sample, wanted);
-    else
-    {
-        voice->SetPitch(wanted.pitch);
-        voice->SetVolume(wanted.volume);
-    }
-}
-
-void GroundLoop::End(int fadeOut)
-{
-    if (Voice* const ended = std::exchange(voice, nullptr))
-        ended->Release(fadeOut);
-}
-
 static float SpeedOf(const RaceBike& bike)
 {
     return Vec3Length(bike.pose.frameMove);
@@ -203,7 +184,7 @@ void BikeNoises::UpdateSkid(const RaceBike& bike, SoundChannel& channel)
     const bool squealsOnBumps = ground.skid == Sample::SkidTarmac && wheel.bumpId != 0;
     if (!bike.pose.backSlides || ground.skid == Sample::None)
         return skid.End(decay);
-    if (squealsOnBumps && !skid.Plays())
+    if (squealsOnBumps && !skid)
         return;
     const bool moves = SpeedOf(bike) * SpeedOf(bike) >= standstill;
     const float slide =
@@ -225,7 +206,7 @@ void BikeNoises::UpdateScrape(const RaceBike& bike, SoundChannel& channel)
     const float speed = SpeedOf(bike);
     const bool lies = bike.pose.crashTimer > fallTicks;
     if (lies && body.hardestHit > 0 && body.hardestHitMaterial > 0 &&
-        (scrape.Plays() || speed > scrapeTweaks.startSpeed))
+        (scrape || speed > scrapeTweaks.startSpeed))
         scraped = SoundsOf(body.hardestHitMaterial).scrape;
     if (!lies || speed <= scrapeTweaks.stopSpeed)
         scraped = Sample::None;
@@ -318,7 +299,7 @@ void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel
 
 void BikeNoises::End()
 {
-    for (GroundLoop* const loop : {&rumble, &skid, &scrape})
+    for (SoundLoop* const loop : {&rumble, &skid, &scrape})
         loop->End(1);
     scraped = Sample::None;
 }

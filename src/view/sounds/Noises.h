@@ -1,22 +1,10 @@
 #pragma once
 // What a bike makes heard beside its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in the settings.
 
-#include "sound/Voices.h"
+#include "view/sounds/SoundLoop.h"
 
 class RaceBike;
 struct Camera;
-
-/// A loop that belongs to a kind of ground: over another ground another one blends in.
-class GroundLoop
-{
-public:
-    void Play(Sample sample, const VoiceSettings& wanted, int fadeOut);
-    void End(int fadeOut);
-    bool Plays() const { return voice; }
-
-private:
-    Voice* voice = nullptr;
-};
 
 class BikeNoises
 {
@@ -34,6 +22,6 @@ private:
     void UpdateScrape(const RaceBike& bike, SoundChannel& channel);
 
     Voice* wind = nullptr;
-    GroundLoop rumble, skid, scrape;
+    SoundLoop rumble, skid, scrape;
     Sample scraped = Sample::None;
 };

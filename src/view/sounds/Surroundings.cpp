@@ -5,8 +5,8 @@
 #include "gamedata/BikeModels.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
-#include "sound/Voices.h"
 #include "view/cameras/Camera.h"
+#include "view/sounds/SoundLoop.h"
 
 #include <algorithm>
 #include <utility>
@@ -32,36 +32,6 @@ static struct
     FloatTweakVariable crashCheer{"sound/crowd/on_crash_suppress_cheer_loop", 0.9957f, 0.0f, 1.0f};
 } crowdTweaks;
 
-constexpr int shortFade = 6;
-
-/// A sound that goes on as long as there is reason for it.
-class Loop
-{
-public:
-    void Play(Sample sample, const VoiceSettings& wanted, int fadeOut = shortFade)
-    {
-        if (voice && voice->CurrentSample() != sample)
-            End(fadeOut);
-        if (!voice)
-            voice = StartVoice(sample, wanted);
-        else
-        {
-            voice->SetPitch(wanted.pitch);
-            voice->SetVolume(wanted.volume);
-        }
-    }
-    void End(int fadeOut = shortFade)
-    {
-        if (Voice* const ended = std::exchange(voice, nullptr))
-            ended->Release(fadeOut);
-    }
-    Voice* operator->() const { return voice; }
-    explicit operator bool() const { return voice; }
-
-private:
-    Voice* voice = nullptr;
-};
-
 enum Side
 {
     Left,
@@ -71,8 +41,8 @@ constexpr Side sides[] = {Left, Right};
 
 static struct
 {
-    Loop grid[2], start[2], background[2], cheer[2], tannoy[2];
-    Loop helicopter, rain;
+    SoundLoop grid[2], start[2], background[2], cheer[2], tannoy[2];
+    SoundLoop helicopter, rain;
     float excitement = 3; ///< of the crowd
     bool hasCrashed = false;
 } around;
@@ -112,7 +82,7 @@ static void UpdateField(const Race& race)
         else
             around.grid[side].End();
 
-        Loop& start = around.start[side];
+        SoundLoop& start = around.start[side];
         const float pitch = side == Left ? 0.9f : 1;
         const bool begins = !start && step == StartStep::Lights;
         if (begins)
@@ -193,7 +163,7 @@ static void UpdateGasps(const RaceBike& bike)
     around.hasCrashed = lies;
 }
 
-static void PlayCrowd(Loop& loop, Sample sample, float volume, Side side)
+static void PlayCrowd(SoundLoop& loop, Sample sample, float volume, Side side)
 {
     constexpr float inaudible = 0.01f;
     const bool begins = !loop;

@@ -16,7 +16,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
 // Which sectors are drawn, and how finely
@@ -346,7 +345,7 @@ void DrawTrackSecondLayers(const TrackModel& track, const Camera& camera)
         track.water->Draw(int(WaterLayer::Floor), aniso.opaque2.GetStateBits() | FullMipFilter);
 }
 
-void DrawTrackWater(const TrackModel& /*track*/, const Camera& camera)
+void DrawTrackWater(const Camera& camera)
 {
     if (trackView.show.water)
         WaterEffect::Instance().Draw(camera);

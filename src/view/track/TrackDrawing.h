@@ -23,7 +23,7 @@ void DrawTrackOpaque(const TrackModel& track, const Camera& camera);
 void DrawTrackRoad(const TrackModel& track, const Camera& camera, Texture* mirror);
 /// What lies on the first layers, and the ground under water.
 void DrawTrackSecondLayers(const TrackModel& track, const Camera& camera);
-void DrawTrackWater(const TrackModel& track, const Camera& camera);
+void DrawTrackWater(const Camera& camera);
 void DrawTrackAlpha(const TrackModel& track);
 
 // Into other targets, upside down
