@@ -64,69 +64,78 @@ static void AskToResetScores()
               {.mayGoBack = true});
 }
 
+static void ChooseRider(int pad)
+{
+    GoToScreen(
+        std::make_shared<RiderSelectScreen>(GetPlayerProfile(pad), session->championship,
+                                            uint32_t(NoGarage) | AllRidersUnlocked),
+        [](int) { GoBack(); }, pad);
+}
+
+static void EditOwnRider(int pad)
+{
+    PlayerProfile& player = GetPlayerProfile(pad);
+    const auto editor =
+        std::make_shared<RiderEditor>(player, player.ChoiceForClass(session->championship).livery, false);
+    GoToScreen(
+        editor,
+        [editor = editor.get()](int)
+        {
+            editor->Store();
+            GoBack();
+        },
+        pad);
+}
+
+struct LobbyOption
+{
+    TextId text;
+    std::function<void()> follow; ///< without it the row is locked
+};
+
+/// Those that concern everybody are the host's.
+static std::vector<LobbyOption> ListOptions(int pad)
+{
+    PlayerProfile& player = GetPlayerProfile(pad);
+    const bool hosts = session->hosting;
+    const bool isOwnRider = player.ChoiceForClass(session->championship).rider == &player.rider;
+    std::vector<LobbyOption> options;
+    const auto add = [&](bool isThere, TextId text, std::function<void()> follow)
+    {
+        if (isThere)
+            options.push_back({text, std::move(follow)});
+    };
+    add(hosts && session->kind == Session::Kind::Lan, textPlayers, ShowSessionPlayers);
+    add(hosts, textNextTrack, ChooseNextTrack);
+    add(true, textLobbyRider, [pad] { ChooseRider(pad); });
+    add(true, textBikeSetup, [] { ShowBikeSetup(); });
+    add(isOwnRider, textSkillPoints, {}); // they are spent between the races of a career
+    add(isOwnRider, textEditRider, [pad] { EditOwnRider(pad); });
+    add(hosts, textLobbyGameType, ChooseGameType);
+    add(hosts, textResetScores, AskToResetScores);
+    add(true, textPlayerOptions, [pad] { ShowPlayerOptions(pad); });
+    return options;
+}
+
 void ShowLobbyOptions()
 {
     RunIfPadActive(
         [](int pad)
         {
-            PlayerProfile& player = GetPlayerProfile(pad);
-            const bool isOwnRider = player.ChoiceForClass(session->championship).rider == &player.rider;
-            struct Row
-            {
-                TextId text;
-                bool isThere;
-                std::function<void()> follow;
-            };
-            const int championship = session->championship;
-            const auto chooseRider = [&player, championship, pad]
-            {
-                GoToScreen(
-                    std::make_shared<RiderSelectScreen>(player, championship,
-                                                        uint32_t(NoGarage) | AllRidersUnlocked),
-                    [](int) { GoBack(); }, pad);
-            };
-            const auto editRider = [&player, pad]
-            {
-                const auto editor = std::make_shared<RiderEditor>(
-                    player, player.ChoiceForClass(session->championship).livery, false);
-                GoToScreen(
-                    editor,
-                    [editor = editor.get()](int)
-                    {
-                        editor->Store();
-                        GoBack();
-                    },
-                    pad);
-            };
-            const bool hosts = session->hosting;
-            const std::vector<Row> all = {
-                {textPlayers, hosts && session->kind == Session::Kind::Lan, ShowSessionPlayers},
-                {textNextTrack, hosts, ChooseNextTrack},
-                {textLobbyRider, true, chooseRider},
-                {textBikeSetup, true, [] { ShowBikeSetup(); }},
-                {textSkillPoints, isOwnRider, {}}, // they are spent between the races of a career
-                {textEditRider, isOwnRider, editRider},
-                {textLobbyGameType, hosts, ChooseGameType},
-                {textResetScores, hosts, AskToResetScores},
-                {textPlayerOptions, true, [pad] { ShowPlayerOptions(pad); }}};
+            const std::vector<LobbyOption> options = ListOptions(pad);
             std::vector<MenuItem> items;
-            std::vector<std::function<void()>> actions;
-            for (const Row& row : all)
-                if (row.isThere)
-                {
-                    items.push_back({.text = LookupText(row.text), .disabled = !row.follow});
-                    actions.push_back(row.follow);
-                }
+            for (const LobbyOption& option : options)
+                items.push_back({.text = LookupText(option.text), .disabled = !option.follow});
             const auto page = std::make_shared<MenuScreen>(LookupText(textLobbyOptions), std::move(items));
             if (ActivePlayers().size() > 1)
-                page->subtitle = player.record.name;
+                page->subtitle = GetPlayerProfile(pad).record.name;
             GoToScreen(
                 page,
-                [actions](int row)
+                [options](int row)
                 {
                     if (row < 0 || !session)
                         return GoBack();
-                    actions[size_t(row)]();
+                    options[size_t(row)].follow();
                 },
                 pad);
         });

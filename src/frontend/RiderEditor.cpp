@@ -760,6 +760,27 @@ enum LayerProperty
     LayerContent
 };
 
+void RiderEditor::PickKind(int layer, LogoLayer& logo, int last)
+{
+    std::vector<std::string> names;
+    for (int kind = 0; kind <= last; ++kind)
+        names.push_back(KindName(kind));
+    PickOne(layer, Text(textShape), std::move(names), KindOf(logo),
+            [&logo](int kind) { SetKind(logo, kind); });
+}
+
+void RiderEditor::PickMirroring(int layer, LogoLayer& logo)
+{
+    const int before =
+        (logo.kind & LogoLayer::MirrorLeftRight ? 1 : 0) + (logo.kind & LogoLayer::MirrorUpDown ? 2 : 0);
+    PickOne(layer, Text(textMirrored), {"-", "<  >", "^  v", "<  >  ^  v"}, before,
+            [&logo](int choice)
+            {
+                logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
+                                    (choice & 2 ? LogoLayer::MirrorUpDown : 0));
+            });
+}
+
 void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
 {
     LogoLayer& logo = bank[size_t(number)];
@@ -786,13 +807,7 @@ void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
         switch (row)
         {
         case LayerKind:
-        {
-            std::vector<std::string> names;
-            for (int kind = 0; kind <= (isEmblem ? LogoLayer::Picture : LogoLayer::Emblem); ++kind)
-                names.push_back(KindName(kind));
-            return PickOne(layer + 1, Text(textShape), std::move(names), KindOf(logo),
-                           [&logo](int kind) { SetKind(logo, kind); });
-        }
+            return PickKind(layer + 1, logo, isEmblem ? LogoLayer::Picture : LogoLayer::Emblem);
         case LayerColour:
             return PickColour(
                 layer + 1, Text(textColour),
@@ -801,18 +816,7 @@ void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
                 },
                 [&logo](Colour c) { logo.red = c.red, logo.green = c.green, logo.blue = c.blue; });
         case LayerMirror:
-        {
-            const uint8_t before = logo.kind & ~LogoLayer::KindMask;
-            std::vector<std::string> names = {"-", "<  >", "^  v", "<  >  ^  v"};
-            return PickOne(
-                layer + 1, Text(textMirrored), std::move(names),
-                (before & LogoLayer::MirrorLeftRight ? 1 : 0) + (before & LogoLayer::MirrorUpDown ? 2 : 0),
-                [&logo](int choice)
-                {
-                    logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
-                                        (choice & 2 ? LogoLayer::MirrorUpDown : 0));
-                });
-        }
+            return PickMirroring(layer + 1, logo);
         case LayerContent:
             if (KindOf(logo) == LogoLayer::Text)
                 return AskForText(

@@ -56,6 +56,8 @@ private:
     void EditPaint(bool ofBike);
     void EditLogos(int layer, std::string title, std::span<LogoLayer> bank);
     void EditLayer(int layer, int number, std::span<LogoLayer> bank);
+    void PickKind(int layer, LogoLayer& logo, int last);
+    void PickMirroring(int layer, LogoLayer& logo);
     void EditValues(int layer, std::string title, LogoLayer& logo, int property);
     void DrawLogos(float strength);
 

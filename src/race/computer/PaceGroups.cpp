@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 static bool IsComputer(const RaceBike& bike)
 {
@@ -141,36 +142,28 @@ std::array<int, PaceGroups::most> PaceGroups::FindMiddles(const Race& race) cons
     return middles;
 }
 
-void PaceGroups::Update(Race& race) const
+/// The people in the race, the first one first.
+static std::vector<const RaceBike*> FindPeople(const Race& race)
 {
-    const auto& settings = aiSettings.catchUp;
-    if (!raceSettings.aiCatchUp)
-    {
-        for (const auto& bike : race.bikes)
-        {
-            const PaceGroup& group = groups[size_t(bike->computer.group)];
-            bike->computer.speedFactor = group.speed;
-            bike->computer.accelerationFactor = group.acceleration;
-        }
-        return;
-    }
-
-    std::array<const RaceBike*, maxRaceBikes> people{};
-    int peopleCount = 0;
+    std::vector<const RaceBike*> people;
     for (const RaceBike* bike : race.order)
         if (IsHuman(*bike))
-            people[size_t(peopleCount++)] = bike;
+            people.push_back(bike);
+    return people;
+}
 
+/// At the lower difficulties riders wait for people.
+static bool IsGentle()
+{
+    return raceSettings.aiDifficulty < AIDifficulty::Hard;
+}
+
+std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race& race) const
+{
+    const auto& settings = aiSettings.catchUp;
+    const std::vector<const RaceBike*> people = FindPeople(race);
     const std::array<int, most> middles = FindMiddles(race);
     const int spacing = int(settings.groupSpacing / race.track.length * 65536);
-    const bool isGentle = raceSettings.aiDifficulty < AIDifficulty::Hard;
-
-    struct Plan
-    {
-        LapPlace target = 0;
-        const RaceBike* person = nullptr; ///< whom the group rides against
-        float acceleration = 1;
-    };
     std::array<Plan, most> plans;
     for (int i = 0; i < count; ++i)
     {
@@ -179,44 +172,65 @@ void PaceGroups::Update(Race& race) const
                                : i == 0   ? middles[1] + spacing
                                           : middles[size_t(i - 1)] - spacing);
         plan.acceleration = groups[size_t(i)].acceleration;
-        if (peopleCount == 0)
+        if (people.empty())
             continue;
         const float share = count > 1 ? float(i) / float(count - 1) : 0;
-        plan.person = people[size_t(share * float(peopleCount - 1) + 0.5f)];
+        plan.person = people[size_t(share * float(people.size() - 1) + 0.5f)];
         const int lead = middles[size_t(i)] - plan.person->RaceDistance();
-        if (isGentle && lead > 0)
+        if (IsGentle() && lead > 0)
             plan.acceleration *=
                 1 - 0.5f * (lead < settings.accelerationLead ? float(lead) / settings.accelerationLead : 1);
     }
+    return plans;
+}
 
+/// One after the other they have a strong quarter of a minute.
+static bool IsStrongNow(const RaceBike& bike, const Race& race)
+{
     const int bikes = int(race.bikes.size());
-    for (auto place = race.order.rbegin(); place != race.order.rend(); ++place)
-    {
-        RaceBike& bike = **place;
-        if (!IsComputer(bike))
-            continue;
-        const PaceGroup& group = groups[size_t(bike.computer.group)];
-        const Plan& plan = plans[size_t(bike.computer.group)];
-        const float behind = bike.cursor.LapsTo(race.track, plan.target) * race.track.length;
-        const float lead = plan.person ? float(bike.RaceDistance() - plan.person->RaceDistance()) : 0;
+    return ((bikes - bike.index) * 600 + race.clock) % (bikes * 600) < 900;
+}
 
-        float speed = group.speed, acceleration = plan.acceleration;
-        if (behind >= 5)
-            speed += std::min(behind, 50.0f) * 0.02f * group.gainBehind;
-        else if (behind <= -5)
-            speed += std::max(behind, -50.0f) * 0.02f * group.gainAhead;
-        if (const float excess = lead - settings.speedLead; isGentle && excess > 0)
-            speed *= 1 - (excess < settings.speedRange ? excess / settings.speedRange : 1) *
-                             group.slowDownWhenAhead;
-        if (lead < 0)
-        {
-            speed += (1 - speed) * group.pullWhenBehind;
-            acceleration += (1 - acceleration) * group.pullWhenBehind;
-        }
-        // One after the other they have a strong quarter of a minute.
-        if (((bikes - bike.index) * 600 + race.clock) % (bikes * 600) < 900)
-            speed *= 1.1f;
-        bike.computer.speedFactor = std::min<float>(speed, settings.fastest);
-        bike.computer.accelerationFactor = acceleration;
+void PaceGroups::Follow(const Plan& plan, RaceBike& bike, const Race& race) const
+{
+    const auto& settings = aiSettings.catchUp;
+    const PaceGroup& group = groups[size_t(bike.computer.group)];
+    const float behind = bike.cursor.LapsTo(race.track, plan.target) * race.track.length;
+    const float lead = plan.person ? float(bike.RaceDistance() - plan.person->RaceDistance()) : 0;
+
+    float speed = group.speed, acceleration = plan.acceleration;
+    if (behind >= 5)
+        speed += std::min(behind, 50.0f) * 0.02f * group.gainBehind;
+    else if (behind <= -5)
+        speed += std::max(behind, -50.0f) * 0.02f * group.gainAhead;
+    if (const float excess = lead - settings.speedLead; IsGentle() && excess > 0)
+        speed *=
+            1 - (excess < settings.speedRange ? excess / settings.speedRange : 1) * group.slowDownWhenAhead;
+    if (lead < 0)
+    {
+        speed += (1 - speed) * group.pullWhenBehind;
+        acceleration += (1 - acceleration) * group.pullWhenBehind;
+    }
+    if (IsStrongNow(bike, race))
+        speed *= 1.1f;
+    bike.computer.speedFactor = std::min<float>(speed, settings.fastest);
+    bike.computer.accelerationFactor = acceleration;
+}
+
+void PaceGroups::Update(Race& race) const
+{
+    if (raceSettings.aiCatchUp)
+    {
+        const std::array<Plan, most> plans = MakePlans(race);
+        for (RaceBike* const bike : race.order)
+            if (IsComputer(*bike))
+                Follow(plans[size_t(bike->computer.group)], *bike, race);
+        return;
+    }
+    for (const auto& bike : race.bikes)
+    {
+        const PaceGroup& group = groups[size_t(bike->computer.group)];
+        bike->computer.speedFactor = group.speed;
+        bike->computer.accelerationFactor = group.acceleration;
     }
 }

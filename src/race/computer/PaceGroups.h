@@ -2,6 +2,8 @@
 // Computer riders don't all ride at one pace. They form up to six groups by where they want to finish; each group
 // aims at a place on the road behind the one before it, and all of them keep an eye on the people in the race.
 
+#include "race/track/Track.h"
+
 #include <array>
 
 struct Race;
@@ -34,4 +36,14 @@ private:
     void Form(Race& race, int wanted);
     void SetPaces();
     std::array<int, most> FindMiddles(const Race& race) const;
+
+    /// How a group rides in this tick.
+    struct Plan
+    {
+        LapPlace target = 0;
+        const RaceBike* person = nullptr; ///< whom it rides against
+        float acceleration = 1;
+    };
+    std::array<Plan, most> MakePlans(const Race& race) const;
+    void Follow(const Plan& plan, RaceBike& bike, const Race& race) const;
 };
