@@ -55,6 +55,8 @@ void JoinGame(uint32_t ip, uint16_t port, int championship)
 /// Asks the address what is ridden there.
 static void JoinAt(const platform::UdpAddress& address)
 {
+    if (address.ip == 0 || address.ip == noAddress)
+        return ShowAlert(LookupText(textNobodyAnswers));
     lanQuestion.Begin(address);
     ShowBusy(
         LookupText(textSearching), [] { return lanQuestion.IsRunning(); },
@@ -74,10 +76,7 @@ static void AskWhereToJoin()
                   [](const platform::UdpAddress& address)
                   {
                       last = address;
-                      if (address.ip != 0 && address.ip != noAddress)
-                          JoinAt(address);
-                      else
-                          ShowAlert(LookupText(textNobodyAnswers));
+                      JoinAt(address);
                   });
 }
 
@@ -201,11 +200,7 @@ static void FollowStartOrder()
     const StartOrder order = std::exchange(startOrder, {});
     if (order.host)
         return ShowHostFlow(true, 0);
-    const NetworkAddress address = ReadAddress(order.connect);
-    if (address.address != 0 && address.address != 0xFFFFFFFF)
-        JoinAt(address);
-    else
-        ShowAlert(LookupText(textNobodyAnswers));
+    JoinAt(ReadAddress(order.connect));
 }
 
 void UpdateSessionPages()

@@ -5,7 +5,8 @@
 #include "net/Packets.h"
 #include "platform/Udp.h"
 
-constexpr uint16_t findPort = 41456; ///< from which a machine looks for others; gamePort is where it is reached
+/// From which a machine looks for others. It is reached at gamePort.
+constexpr uint16_t findPort = 41456;
 
 /// Where a peer is reached.
 struct NetAddress : platform::UdpAddress

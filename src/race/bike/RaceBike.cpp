@@ -6,9 +6,9 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
-#include "race/rider/Rider.h"
 #include "race/bike/BikeInput.h"
 #include "race/bike/RaceBikeTweaks.h"
+#include "race/rider/Rider.h"
 
 #include <algorithm>
 #include <utility>
