@@ -10,6 +10,7 @@
 #include "core/Maths.h"
 
 #include <cstdint>
+#include <functional>
 
 struct Camera;
 struct DetailRecord;
