@@ -33,10 +33,13 @@ static std::array<Rumble, maxLocalPlayers> rumbles;
 static void Add(Motors& motors, float value, const RumbleSource& source)
 {
     const float range = source.max - source.min;
-    float strength = range != 0 ? (value - source.min) / range : 0;
-    if (!source.on || !(strength > source.cut))
+    if (!source.on || range == 0)
         return;
-    strength += (RandomUnit() - 0.5f) * source.random;
+    float strength = (value - source.min) / range;
+    if (!(strength > source.cut))
+        return;
+    if (source.random > 0)
+        strength += (RandomUnit() - 0.5f) * source.random;
     strength *= 1 + std::sin(float(FrameCounter) * source.frequency) * source.depth;
     if (strength <= 0)
         return;
@@ -114,29 +117,37 @@ static void FeelRoad(Rumble& rumble, const RaceBike& bike, float speed)
         if (speed <= t.wheelSpeedMin || !wheel.onGround)
             continue;
         const float stiffness = 1 + 0.5f * (i == 0 ? bike.entry.suspensionFront : bike.entry.suspensionRear);
-        const float pace = (t.wheelSpeedOffset + speed) * stiffness;
+        const float pace = t.wheelSpeedOffset + speed;
         for (const SkinContact& contact : wheel.contacts)
             if (const RumbleSource* const source = SourceOf(contact.material))
-                Add(rumble.motors, pace * contact.depth * 10 * (wheelie ? float(t.wheelieScale) : 1),
+            {
+                // A stiff fork passes on what is rough, not the road itself.
+                const bool isRoad = source == &t.road || source == &t.darkRoad;
+                Add(rumble.motors,
+                    pace * contact.depth * 10 * (wheelie ? float(t.wheelieScale) : 1) *
+                        (isRoad ? 1 : stiffness),
                     *source);
+            }
         const bool ontoDark = (before == 1 || before == 2) && now == 3, offDark = before == 3 && now == 2;
         if (ontoDark || offDark)
-            Add(rumble.motors, pace * t.roadBumpScale * (ontoDark ? 1.0f : 0.5f), t.seam);
+            Add(rumble.motors, pace * stiffness * t.roadBumpScale * (ontoDark ? 1.0f : 0.5f), t.seam);
     }
 }
 
 static void FeelBlows(Motors& motors, const GPBike& body)
 {
-    const bool isLoose = body.hardestHitOtherType >= ObjectType::Cone;
-    if (body.hardestHit > 0)
-        Add(motors, body.hardestHit, isLoose ? rumbleSettings.cone : rumbleSettings.hit);
+    if (body.hardestHitOtherType <= ObjectType::Bike)
+        Add(motors, body.hardestHit, rumbleSettings.hit);
+    else if (IsPlacedObject(body.hardestHitOtherType))
+        Add(motors, body.hardestHit, rumbleSettings.cone);
 }
 
-/// While the camera stays with a fallen bike the motors fade, until it has come to rest.
+/// While a camera stays with a fallen bike the motors fade, until it has come to rest.
 static void FadeAfterFall(Motors& motors, const RaceBike& bike)
 {
     const bool isFilmed = std::ranges::any_of(
-        cameras, [&](const Camera& camera) { return camera.target == &bike && camera.mode == CameraCrash; });
+        cameras, [&](const Camera& camera)
+        { return camera.target == &bike && (camera.IsBehindBike() || camera.mode == CameraCrash); });
     if (bike.pose.crashTimer < 7 || !isFilmed)
         return;
     const float span = float(std::max(int(rumbleSettings.riderCrashDecay), 1));
@@ -166,7 +177,11 @@ static Motors UpdateRumble(Rumble& rumble, const RaceBike& bike, int wanted)
     rumble.clock = race.clock;
     const bool isChallengeOver = race.challenge && race.challenge->state != Challenge::State::Running;
     if (wanted <= 0 || race.replay.isPlaying || bike.HasFinished() || isChallengeOver)
-        return rumble.motors = {};
+    {
+        rumble = {};
+        rumble.clock = race.clock;
+        return {};
+    }
 
     const float speed = Vec3Length(bike.pose.frameMove);
     Fade(rumble.motors, race.clock);
