@@ -86,7 +86,8 @@ static void Explain(Tutorial& lesson)
               {
                   if (race && race->school && race->school->lesson)
                       race->school->lesson->StepPhase();
-              });
+              },
+              {.isNarrated = true});
 }
 
 static void UpdateLesson(Tutorial& lesson)

@@ -7,10 +7,11 @@ SoundFaders soundFaders;
 
 void StartSound()
 {
-    LoadWaveBank("(noassert)|sounds/samples_tarvex.xwb");
     InitVoices();
-    if (OpenOutput())
-        StartStreams();
+    if (!OpenOutput())
+        return;
+    LoadWaveBank("(noassert)|sounds/samples_tarvex.xwb");
+    StartStreams();
 }
 
 void EndSound()

@@ -21,7 +21,7 @@
 #include "sound/Samples.h"
 #include "sound/Streams.h"
 
-/// Loads the wave bank and opens the device.
+/// Opens the device and loads the wave bank.
 void StartSound();
 /// Ends the threads. All calls do nothing from here on.
 void EndSound();

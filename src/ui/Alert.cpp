@@ -37,7 +37,7 @@ public:
           cursor(float(this->options.selection))
     {
         layer = this->options.layer;
-        kind = PausesRace;
+        kind = PausesRace | (this->options.isNarrated ? KeepsMusic : 0u);
         fadeIn = fadeOut = FadeSteps(8);
         for (const std::string& button : buttons)
             this->buttons.push_back({button});

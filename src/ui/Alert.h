@@ -11,6 +11,7 @@ struct AlertOptions
     std::string title = {};
     int pad = -1; ///< who may answer; -1: all
     int layer = 4;
+    bool isNarrated = false; ///< music and speech go on
 };
 /// No buttons: the player reads it and goes on, which counts as 0.
 void ShowAlert(const std::string& text, const std::vector<std::string>& buttons = {},

@@ -173,6 +173,25 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
     EXPECT_LT(Level(fromAfar, 1), Level(fromLeft, 1) - 10);
 }
 
+TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)
+{
+    BeginAlone();
+    const auto turn = [](const char* value)
+    {
+        for (const char* const sound : {"sound/bike/EnableEngine", "sound/bike/EnableSkid"})
+            FindTweakVariable(sound)->SetFromTexts(0, value, value, true);
+    };
+    turn("0");
+    cameras[0].mode = CameraCockpit;
+    Listen(60 * 10);
+    EXPECT_GT(Peak(Listen()), 100);
+    cameras[0].target = nullptr;
+    cameras[0].mode = CameraFree;
+    Listen(20);
+    EXPECT_LT(Peak(Listen()), 1);
+    turn("1");
+}
+
 TEST_F(HeardRace, TheFiveNearestBikesAreHeard)
 {
     Begin({});

@@ -49,6 +49,14 @@ static struct
     FloatTweakVariable speed{"sound/bike/fake_revving/min_vel", 0.02f, 0.0f, 1.0f};
 } fakeRevving;
 
+// Known to settings files: how much of a bike is in the middle and how much at its place. Channels do that now.
+static FloatTweakVariable spread[] = {{"sound/bike/normal_centervol", 0.5022f, 0.0f, 1.0f},
+                                      {"sound/bike/normal_threedeevol", 0.905f, 0.0f, 1.0f},
+                                      {"sound/bike/cockpit_centervol", 0.4f, 0.0f, 1.0f},
+                                      {"sound/bike/cockpit_threedeevol", 0.95f, 0.0f, 1.0f},
+                                      {"sound/bike/wheel_centervol", 0.3f, 0.0f, 1.0f},
+                                      {"sound/bike/wheel_threedeevol", 0.9f, 0.0f, 1.0f}};
+
 std::array<HeardBike, channelCount> heardBikes;
 
 /// How far x is on the way from a to b, 0 to 1. A way without length is passed at once.
@@ -100,7 +108,7 @@ bool HeardBike::Update(const Race& race, bool leaves)
     const bool sings = renderCheats[Cheat::Brringadingding];
     if (sings)
         PlayBrringadingding();
-    else if (ModelOf(*bike).strokes == 4)
+    else if (HasAllParts())
         MixAllParts();
     else
         MixTwoParts(race);
@@ -256,9 +264,14 @@ float HeardBike::CurvePlace() const
     return std::clamp(sound->throttleShift.Sample(revs) * openThrottle + revs, 0.0f, 1.0f);
 }
 
+bool HeardBike::HasAllParts() const
+{
+    return ModelOf(*bike).strokes == 4;
+}
+
 float HeardBike::PartVolume(EnginePart part) const
 {
-    return voices[part] ? voices[part]->Volume() : 0;
+    return HasAllParts() && voices[part] ? voices[part]->Volume() : 0;
 }
 
 void HeardBike::MixAllParts()

@@ -29,7 +29,7 @@ public:
     float OpenThrottle() const { return openThrottle; }
     /// Where the curves of the engine's parts are read.
     float CurvePlace() const;
-    /// 0 while the part has no voice.
+    /// Of an engine that is mixed of all parts; 0 while this one has no voice.
     float PartVolume(EnginePart part) const;
 
 private:
@@ -41,6 +41,7 @@ private:
     bool IsPulling() const;
     void PlayPart(EnginePart number, Sample sample, float pitch, float volume, int fadeIn);
     void ReleasePart(EnginePart number, int steps);
+    bool HasAllParts() const;
     void MixAllParts();
     void MixTwoParts(const Race& race);
     void PlayBrringadingding();

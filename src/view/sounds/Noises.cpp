@@ -147,14 +147,7 @@ void BikeNoises::UpdateWind(const RaceBike& bike, const Camera& viewer, SoundCha
         felt = square;
     const float pitch = (square * windTweaks.pitchRange + windTweaks.basePitch) * channel.Doppler();
     const float volume = windTweaks.on ? (square * windTweaks.volumeRange + windTweaks.baseVolume) * felt : 0;
-    if (!wind)
-        wind =
-            StartVoice(Sample::Wind, {.channel = &channel, .pitch = pitch, .volume = volume, .fadeIn = 60});
-    else
-    {
-        wind->SetPitch(pitch);
-        wind->SetVolume(volume);
-    }
+    wind.Play(Sample::Wind, {.channel = &channel, .pitch = pitch, .volume = volume, .fadeIn = 60});
 }
 
 void BikeNoises::UpdateRumble(const RaceBike& bike, SoundChannel& channel)
@@ -181,11 +174,10 @@ void BikeNoises::UpdateSkid(const RaceBike& bike, SoundChannel& channel)
     const GPBikeWheel& wheel = bike.physics->body.wheels[1];
     const GroundSounds& ground = SoundsOf(wheel.onGround ? wheel.materialId : 0);
     const int decay = ground.skidTimes ? int(ground.skidTimes->decay) : 1;
-    const bool squealsOnBumps = ground.skid == Sample::SkidTarmac && wheel.bumpId != 0;
-    if (!bike.pose.backSlides || ground.skid == Sample::None)
+    const bool squeals = skid && skid->CurrentSample() == Sample::SkidTarmac;
+    const bool isTooRough = ground.skid == Sample::SkidTarmac && wheel.bumpId != 0 && !squeals;
+    if (!bike.pose.backSlides || ground.skid == Sample::None || isTooRough) // to begin to squeal there
         return skid.End(decay);
-    if (squealsOnBumps && !skid)
-        return;
     const bool moves = SpeedOf(bike) * SpeedOf(bike) >= standstill;
     const float slide =
         std::max(moves ? wheel.lock * skidTweaks.lockFactor : 0.0f, wheel.spin * skidTweaks.spinFactor);
@@ -250,7 +242,7 @@ static void HitObject(SoundChannel& channel, ObjectType type, float strength)
     PlayBlow(channel, samples[kind], volume, impactTweaks.doubled[kind]);
 }
 
-static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample)
+static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample, bool isOwn)
 {
     // A fallen bike touches the ground in every tick: what it does slowly is no blow.
     const float fallen = std::min(1.0f, float(bike.pose.crashTimer) / 60);
@@ -260,6 +252,9 @@ static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample
         return;
     const int size = SizeOf(strength, 5, 10);
     PlayBlow(channel, sample + size, impactTweaks.ground[size], size >= impactTweaks.doubledSize);
+    if (isOwn && renderCheats[Cheat::Brringadingding])
+        StartVoice(Sample::BrringBeep,
+                   {.channel = &channel, .pitch = 0.75f + RandomScaled(0.5f), .once = true});
 }
 
 static void PlayBlows(const RaceBike& bike, SoundChannel& channel, bool isOwn)
@@ -276,12 +271,7 @@ static void PlayBlows(const RaceBike& bike, SoundChannel& channel, bool isOwn)
                  size >= impactTweaks.doubledSize);
     }
     else if (body.hardestHitMaterial > 0)
-    {
-        HitGround(channel, bike, SoundsOf(body.hardestHitMaterial).impact);
-        if (isOwn && renderCheats[Cheat::Brringadingding])
-            StartVoice(Sample::BrringBeep,
-                       {.channel = &channel, .pitch = 0.75f + RandomScaled(0.5f), .once = true});
-    }
+        HitGround(channel, bike, SoundsOf(body.hardestHitMaterial).impact, isOwn);
 }
 
 void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel& channel)
@@ -291,6 +281,11 @@ void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel
     {
         UpdateWind(bike, viewer, channel);
         UpdateRumble(bike, channel);
+    }
+    else // any more
+    {
+        wind.End();
+        rumble.End();
     }
     UpdateSkid(bike, channel);
     PlayBlows(bike, channel, isOwn);

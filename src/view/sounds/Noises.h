@@ -21,7 +21,6 @@ private:
     void UpdateSkid(const RaceBike& bike, SoundChannel& channel);
     void UpdateScrape(const RaceBike& bike, SoundChannel& channel);
 
-    Voice* wind = nullptr;
-    SoundLoop rumble, skid, scrape;
+    SoundLoop wind, rumble, skid, scrape;
     Sample scraped = Sample::None;
 };
