@@ -234,7 +234,7 @@ TEST_F(Players, GoalsDescribeThemselves)
           .track = 2,
           .difficulty = AIDifficulty::Hard,
           .mode = GameMode::QuickRace},
-         FormatText("Finish 3rd in a race on the track %s in the mode Quick race, difficulty Hard or more to "
+         FormatText("Finish 3rd in a race on the track %s in Quick race mode, difficulty Hard or more to "
                     "unlock: %s",
                     tracks[2].name, tracks[28].name),
          tracks[28].name.Text(),
@@ -254,7 +254,7 @@ TEST_F(Players, GoalsDescribeThemselves)
          "Legend",
          "Unlocked: Legend"},
         {{.reward = Goal::Video, .rewardParameter = 1, .requirement = Goal::Seed, .requirementParameter = 50},
-         "Be seeded 50 or better to unlock: Unknown Video? in the video list",
+         "Reach seed 50 or better to unlock: Unknown Video? in the video list",
          "Unknown Video?",
          "Unlocked: Unknown Video? in the video list"},
     };

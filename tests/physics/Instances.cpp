@@ -171,6 +171,8 @@ TEST_F(LooseObjects, AKeyframeChangesNothing)
     std::vector<std::byte> ridden[2];
     for (const bool withKeyframe : {false, true})
     {
+        InitPhysicsWorld(); // it must not know the objects of the ride before
+        SetTrackCollision(*ground);
         Load({TypeRecord("cone", {{0, 0, 0}, {0.7f, 0, 0.2f}, {9, 0, 9}})});
         WorldInstances()[0]->body.ApplyImpulse({1, 0.3f, 0}, {0, 0.2f, 0}, nullptr);
         WorldInstances()[0]->body.restState = RestState::Awake;
