@@ -4,6 +4,8 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 
+#include <algorithm>
+
 /// A lesson, or a challenge, on the track of the settings.
 static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather weather)
 {
@@ -24,7 +26,7 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
     SetRaceConditions(weather, track, false, false);
 }
 
-/// A guest's quick race, with the choices that a new profile has, but for the weather and track of the settings.
+/// A guest's quick race, with the choices that a new profile has, but for the weather, track and difficulty of the settings.
 void EnterFirstRace()
 {
     PlayerProfile& guest = GetPlayerProfile(0);
@@ -36,6 +38,7 @@ void EnterFirstRace()
         choices.Track() = raceSetup.track;
     }
     choices.weatherGP = int(Weather(raceSettings.weather));
+    guest.record.quickRaceDifficulty = std::max(int(AIDifficulty(raceSettings.aiDifficulty)) - 1, 0);
     const GameMode mode = raceSettings.mode;
     if (mode == GameMode::Tutorial || mode == GameMode::Training)
         SetUpSchool(guest, mode, choices.Track(), raceSettings.weather);

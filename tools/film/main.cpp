@@ -14,6 +14,8 @@
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
 //     players COUNT             before the race: so many share the screen
 //     ride                      from now on computer riders have the players' controls
+//     keys                      from now on a beginner rides for the first player, with the arrow keys
+//     where                     prints how the first player's race stands
 //     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
 //     fall MODE                 waits until somebody falls, and watches him
 //     live                      from now on a second takes a second, as another machine expects
@@ -34,6 +36,7 @@
 #include "core/GameState.h"
 #include "core/SettingsLines.h"
 #include "files/Channels.h"
+#include "film/KeyRider.h"
 #include "film/Recorder.h"
 #include "gamedata/BikeGameData.h"
 #include "input/KeyRing.h"
@@ -51,6 +54,7 @@
 #include <ctime>
 #include <fstream>
 #include <iostream>
+#include <optional>
 #include <sstream>
 #include <utility>
 
@@ -101,6 +105,32 @@ static void UpdateWithRider()
     updateMode();
 }
 
+static void SendKey(std::string name, bool down)
+{
+    std::replace(name.begin(), name.end(), '_', ' ');
+    SDL_Event event{};
+    event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+    event.key.keysym.scancode = SDL_GetScancodeFromName(name.c_str());
+    if (event.key.keysym.scancode == SDL_SCANCODE_UNKNOWN)
+        throw std::runtime_error("there is no key \"" + name + "\"");
+    SDL_PushEvent(&event);
+}
+
+static std::optional<KeyRider> beginner;
+
+static const RaceBike* FirstPlayer()
+{
+    return race ? race->FindPlayer(0) : nullptr;
+}
+
+static void PrintWhere()
+{
+    if (const RaceBike* const bike = FirstPlayer())
+        std::printf("%.1f s: lap %d, place %d, %.0f km/h, put back %d times\n", double(race->clock) / 60,
+                    bike->cursor.highestLap, bike->position + 1, double(bike->pose.speed) * 1.609,
+                    bike->jumps);
+}
+
 /// The game steps by its own schedule; only the time is ours.
 static void Step(int count = 1)
 {
@@ -114,6 +144,8 @@ static void Step(int count = 1)
             platform::SleepUntil(liveTime += platform::TicksPerSecond / 60);
         if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
+        if (const RaceBike* const bike = FirstPlayer(); bike && beginner)
+            beginner->Ride(*bike);
         RunDueSteps(now);
         recorder.Add();
         if (++steps % drawEvery == 0)
@@ -167,17 +199,6 @@ static void Photograph(const std::string& name)
 {
     Draw();
     SavePicture(folder / (name + ".png"), platform::BackBuffer());
-}
-
-static void SendKey(std::string name, bool down)
-{
-    std::replace(name.begin(), name.end(), '_', ' ');
-    SDL_Event event{};
-    event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
-    event.key.keysym.scancode = SDL_GetScancodeFromName(name.c_str());
-    if (event.key.keysym.scancode == SDL_SCANCODE_UNKNOWN)
-        throw std::runtime_error("there is no key \"" + name + "\"");
-    SDL_PushEvent(&event);
 }
 
 static std::vector<SDL_Joystick*> pads;
@@ -267,6 +288,10 @@ static void Play(std::istream& script)
             drawEvery = std::max(number(), 1);
         else if (word == "ride")
             ridesForPlayer = true;
+        else if (word == "keys")
+            beginner.emplace(SendKey);
+        else if (word == "where")
+            PrintWhere();
         else if (word == "set")
         {
             const std::string key = text();
