@@ -3,7 +3,10 @@
 #include "core/Format.h"
 #include "core/Strings.h"
 #include "gamedata/BikeModels.h"
+#include "gamedata/PackedBike.h"
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 
 #include <utility>
 
@@ -74,51 +77,49 @@ void BikeGameData::ResolveBikeModel()
         bikeModelIndex = FindBikeModel(bikeModel);
 }
 
-void BikeGameData::CopyFrom(const BikeGameData& other)
+void BikeGameData::SetModel(int index)
 {
-    manualGears.SetAllowed(other.manualGears);
-    meshName.Set(other.meshName.Text());
-    customBike.SetAllowed(other.customBike);
-    bikeModelIndex = other.bikeModelIndex;
-    riderTexture.Set(other.riderTexture.Text());
-    SetRiderName(other.fullName.Text(), other.wholeShortName);
-    for (IntTweakVariable BikeGameData::*field :
-         {&BikeGameData::cornering, &BikeGameData::braking, &BikeGameData::throttle,
-          &BikeGameData::transmission, &BikeGameData::position, &BikeGameData::wantedFinishPosition,
-          &BikeGameData::powerslideSensitivity, &BikeGameData::bikeNumber})
-        (this->*field).SetClamped(other.*field);
-    for (FloatTweakVariable BikeGameData::*field :
-         {&BikeGameData::simOffroad, &BikeGameData::simHandling, &BikeGameData::simCollision,
-          &BikeGameData::tyresFront, &BikeGameData::tyresRear, &BikeGameData::suspensionFront,
-          &BikeGameData::suspensionRear, &BikeGameData::rakeTrail, &BikeGameData::gearRatioMultiplier})
-        (this->*field).SetClamped(other.*field);
-    for (size_t i = 0; i < std::size(gearRatios); ++i)
-        gearRatios[i].SetClamped(other.gearRatios[i]);
-    wetWeather.SetAllowed(other.wetWeather);
-    backBrakePowerslide.SetAllowed(other.backBrakePowerslide);
-    appearance = other.appearance;
+    const BikeModelData* const model = GetBikeModel(index);
+    bikeModelIndex = model ? index : 0;
+    bikeModel.Set(model ? model->key.Text() : "");
 }
 
-void BikeGameData::ApplyPlayerSetup(const PlayerPreferences& player, bool keepCamera)
+void BikeGameData::ResetWhatIsNotStored()
 {
-    playerNumber.SetClamped(player.number);
-    manualGears.SetAllowed(player.manualGears);
+    ghosted.SetAllowed(false);
+    backBrakePowerslide.SetAllowed(false);
+    rider = nullptr;
+}
+
+void BikeGameData::CopyFrom(const BikeGameData& other)
+{
+    PackedBike packed = PackBikeGameData(other);
+    packed.type = uint8_t(BikeType(type));
+    packed.playerNumber = playerNumber;
+    UnpackGameDataBlock(*this, packed);
+    SetRiderName(other.fullName.Text(), other.wholeShortName); // which may be longer than what is stored
+    backBrakePowerslide.SetAllowed(other.backBrakePowerslide);
+}
+
+void BikeGameData::ApplyPlayerSetup(const PlayerProfile& player, bool keepCamera)
+{
+    const ProfileRecord& record = player.record;
+    playerNumber.SetClamped(player.pad);
+    manualGears.SetAllowed(record.manualGears == 1);
     type.SetAllowed(BikeType::Human);
     ClampSetup(player.setup);
-    powerslideSensitivity.SetClamped(player.powerslideSensitivity);
+    powerslideSensitivity.SetClamped(record.powerslideSensitivity);
 
-    if (LocalPlayer() < 0)
-        return;
-    PlayerGameData& block = playerGameData[LocalPlayer()];
-    block.rumble.SetClamped(player.rumble);
+    PlayerGameData& block = playerGameData[size_t(player.pad)];
+    block.rumble.SetClamped(record.rumble);
     for (int i = 0; i < PlayerGameData::bindingCount; ++i)
-        block.bindings[i].SetAllowed(player.bindings[i]);
-    block.playerAssist.SetAllowed(player.assist);
-    block.displayHumanNames.SetAllowed(player.nameDisplay >= 1);
-    block.displayAINames.SetAllowed(player.nameDisplay >= 2);
+        block.bindings[i].SetAllowed(record.bindings[i]);
+    block.playerAssist.SetAllowed(record.playerAssist != 0);
+    block.displayHumanNames.SetAllowed(record.nameDisplay >= 1);
+    block.displayAINames.SetAllowed(record.nameDisplay >= 2);
     if (!keepCamera)
     {
-        block.cameraType.SetClamped(player.camera);
-        block.bestLap.SetClamped(player.bestLap);
+        block.cameraType.SetClamped(record.camera);
+        block.bestLap.SetClamped(record.bestTimes[0][raceSetup.track].time);
     }
 }

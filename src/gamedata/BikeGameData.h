@@ -25,7 +25,7 @@ enum class BikeType
 extern const EnumNames bikeTypeNames;
 
 class RiderData;
-struct PlayerPreferences;
+class PlayerProfile;
 
 class BikeGameData : private SettingsBlock
 {
@@ -91,9 +91,13 @@ public:
     void ClampSetup(const BikeSetup& setup);
     /// Enters a player of this machine, whose preferences go into the player's own block below. `keepCamera`
     /// leaves camera and best lap there as they are.
-    void ApplyPlayerSetup(const PlayerPreferences& player, bool keepCamera = false);
+    void ApplyPlayerSetup(const PlayerProfile& player, bool keepCamera = false);
+    /// The first model when there is none of that number.
+    void SetModel(int index);
     /// Looks the model's number up; once the bike models are loaded.
     void ResolveBikeModel();
+    /// Clears the fields that PackedBike lacks.
+    void ResetWhatIsNotStored();
     /// Takes over everything but who rides (type, player number) and whether the bike is ghosted.
     void CopyFrom(const BikeGameData& other);
 
@@ -154,18 +158,3 @@ constexpr int maxRaceBikes = 20;
 constexpr int maxLocalPlayers = 4;
 extern std::array<BikeGameData, maxRaceBikes> bikeGameData;
 extern std::array<PlayerGameData, maxLocalPlayers> playerGameData;
-
-/// What a profile says about its player, for the blocks of the next race.
-struct PlayerPreferences
-{
-    int number = 0; ///< of the pad, 0 to 3
-    bool manualGears = false;
-    BikeSetup setup;
-    int powerslideSensitivity = 4;
-    int rumble = 2;
-    std::array<int, PlayerGameData::bindingCount> bindings{};
-    bool assist = true;
-    int nameDisplay = 2; ///< 0 no names over riders, 1 human riders', 2 all
-    int camera = 0;
-    int bestLap = -1; ///< on the track of the race, in ticks
-};

@@ -1,48 +1,55 @@
 #include "gamedata/PackedBike.h"
 
-#include "core/Strings.h"
 #include "gamedata/BikeGameData.h"
 #include "gamedata/BikeModels.h"
+#include "gamedata/SettingValues.h"
 
 #include <algorithm>
 #include <cstddef>
-#include <string>
 
 static_assert(offsetof(PackedBike, manualGears) == 4 && offsetof(PackedBike, customBike) == 45 &&
               offsetof(PackedBike, bikeModelIndex) == 48 && offsetof(PackedBike, riderTexture) == 96 &&
               offsetof(PackedBike, cornering) == 176 && offsetof(PackedBike, wetWeather) == 212 &&
               offsetof(PackedBike, gearRatios) == 236 && offsetof(PackedBike, appearance) == 276);
 
+/// Calls back with each stored value and its setting.
+template <class Packed, class Bike, class Callback>
+static void ForEachField(Packed& packed, Bike& bike, Callback callback)
+{
+    callback(packed.type, bike.type);
+    callback(packed.manualGears, bike.manualGears);
+    callback(packed.meshName, bike.meshName);
+    callback(packed.customBike, bike.customBike);
+    callback(packed.playerNumber, bike.playerNumber);
+    callback(packed.riderTexture, bike.riderTexture);
+    callback(packed.cornering, bike.cornering);
+    callback(packed.braking, bike.braking);
+    callback(packed.throttle, bike.throttle);
+    callback(packed.transmission, bike.transmission);
+    callback(packed.position, bike.position);
+    callback(packed.wantedFinishPosition, bike.wantedFinishPosition);
+    callback(packed.simOffroad, bike.simOffroad);
+    callback(packed.simHandling, bike.simHandling);
+    callback(packed.simCollision, bike.simCollision);
+    callback(packed.wetWeather, bike.wetWeather);
+    callback(packed.tyresFront, bike.tyresFront);
+    callback(packed.tyresRear, bike.tyresRear);
+    callback(packed.suspensionFront, bike.suspensionFront);
+    callback(packed.suspensionRear, bike.suspensionRear);
+    callback(packed.rakeTrail, bike.rakeTrail);
+    for (size_t i = 0; i < std::size(bike.gearRatios); ++i)
+        callback(packed.gearRatios[i], bike.gearRatios[i]);
+    callback(packed.gearRatioMultiplier, bike.gearRatioMultiplier);
+    callback(packed.powerslideSensitivity, bike.powerslideSensitivity);
+    callback(packed.bikeNumber, bike.bikeNumber);
+}
+
 PackedBike PackBikeGameData(const BikeGameData& bike)
 {
     PackedBike packed;
-    packed.type = uint8_t(BikeType(bike.type));
-    packed.manualGears = bike.manualGears;
-    CopyText(packed.meshName, bike.meshName.Text());
-    packed.customBike = bike.customBike;
-    packed.bikeModelIndex = bike.bikeModelIndex;
-    packed.playerNumber = bike.playerNumber;
-    CopyText(packed.riderTexture, bike.riderTexture.Text());
+    ForEachField(packed, bike, GetSetting());
     CopyText(packed.fullName, bike.fullName.Text());
-    packed.cornering = bike.cornering;
-    packed.braking = bike.braking;
-    packed.throttle = bike.throttle;
-    packed.transmission = bike.transmission;
-    packed.position = bike.position;
-    packed.wantedFinishPosition = bike.wantedFinishPosition;
-    packed.simOffroad = bike.simOffroad;
-    packed.simHandling = bike.simHandling;
-    packed.simCollision = bike.simCollision;
-    packed.wetWeather = bike.wetWeather;
-    packed.tyresFront = bike.tyresFront;
-    packed.tyresRear = bike.tyresRear;
-    packed.suspensionFront = bike.suspensionFront;
-    packed.suspensionRear = bike.suspensionRear;
-    packed.rakeTrail = bike.rakeTrail;
-    std::copy(std::begin(bike.gearRatios), std::end(bike.gearRatios), packed.gearRatios);
-    packed.gearRatioMultiplier = bike.gearRatioMultiplier;
-    packed.powerslideSensitivity = bike.powerslideSensitivity;
-    packed.bikeNumber = bike.bikeNumber;
+    packed.bikeModelIndex = bike.bikeModelIndex;
     packed.appearance = bike.appearance;
     return packed;
 }
@@ -53,43 +60,12 @@ bool IsRidden(const PackedBike& packed)
            GetBikeModel(packed.bikeModelIndex);
 }
 
-/// The text of a stored field, which may lack its terminator.
-template <size_t N>
-static std::string TextOf(const char (&field)[N])
-{
-    return {field, std::find(field, field + N, '\0')};
-}
-
 void UnpackGameDataBlock(BikeGameData& bike, const PackedBike& packed)
 {
-    bike.type.SetAllowed(packed.type < bikeTypeNames.size() ? BikeType(packed.type) : BikeType::Off);
-    bike.manualGears.SetAllowed(packed.manualGears != 0);
-    bike.meshName.Set(TextOf(packed.meshName));
-    bike.customBike.SetAllowed(packed.customBike != 0);
-    bike.bikeModelIndex = GetBikeModel(packed.bikeModelIndex) ? packed.bikeModelIndex : 0;
-    bike.playerNumber.SetClamped(packed.playerNumber);
-    bike.riderTexture.Set(TextOf(packed.riderTexture));
-    bike.SetRiderName(TextOf(packed.fullName));
-    bike.cornering.SetClamped(packed.cornering);
-    bike.braking.SetClamped(packed.braking);
-    bike.throttle.SetClamped(packed.throttle);
-    bike.transmission.SetClamped(packed.transmission);
-    bike.position.SetClamped(packed.position);
-    bike.wantedFinishPosition.SetClamped(packed.wantedFinishPosition);
-    bike.simOffroad.SetClamped(packed.simOffroad);
-    bike.simHandling.SetClamped(packed.simHandling);
-    bike.simCollision.SetClamped(packed.simCollision);
-    bike.wetWeather.SetAllowed(packed.wetWeather != 0);
-    bike.tyresFront.SetClamped(packed.tyresFront);
-    bike.tyresRear.SetClamped(packed.tyresRear);
-    bike.suspensionFront.SetClamped(packed.suspensionFront);
-    bike.suspensionRear.SetClamped(packed.suspensionRear);
-    bike.rakeTrail.SetClamped(packed.rakeTrail);
-    for (size_t i = 0; i < std::size(bike.gearRatios); ++i)
-        bike.gearRatios[i].SetClamped(packed.gearRatios[i]);
-    bike.gearRatioMultiplier.SetClamped(packed.gearRatioMultiplier);
-    bike.powerslideSensitivity.SetClamped(packed.powerslideSensitivity);
-    bike.bikeNumber.SetClamped(packed.bikeNumber);
+    ForEachField(packed, bike, SetSetting());
+    const auto end = std::find(std::begin(packed.fullName), std::end(packed.fullName), '\0');
+    bike.SetRiderName({std::begin(packed.fullName), end});
+    bike.SetModel(packed.bikeModelIndex);
     bike.appearance = packed.appearance;
     bike.appearance.Check();
 }

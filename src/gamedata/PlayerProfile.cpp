@@ -73,13 +73,23 @@ RiderChoiceSource PlayerProfile::ChoiceSource()
     return source;
 }
 
+/// A sold bike leaves an empty choice.
+RiderChoice PlayerProfile::FindChoice(RiderKey key)
+{
+    if (key < noRider)
+        return GarageChoice(GarageRiderChampionship(key), GarageRiderSlot(key));
+    RiderChoice choice;
+    BindCurrentRider(choice, GetBuiltInRider(key));
+    return choice;
+}
+
 RiderChoice PlayerProfile::ChoiceForClass(int championship)
 {
     // The garage's place may hold another bike by now, or none.
-    if (selection.garageEntry && selection.garageEntry->livery != selection.livery)
-        selection = {};
-    if (selection.rider && selection.bikeModel && int(selection.bikeModel->championship) == championship)
-        return selection;
+    const RiderChoice selected = FindChoice(selection.rider);
+    if (selected.bikeModel && selected.livery == selection.livery &&
+        int(selected.bikeModel->championship) == championship)
+        return selected;
     const std::vector<RiderChoice> list =
         ListSelectableRiders(ChoiceSource(), championship, NoGarage | AllRidersUnlocked);
     const int chosen = FindSelectedLivery(championship, list, true);
@@ -98,12 +108,12 @@ static std::pair<int, int> FindInGarages(const CareerArea& career, const GarageE
 
 void PlayerProfile::SelectBike(const RiderChoice& choice)
 {
-    selection = choice;
     std::tie(rider.championship, rider.garageSlot) =
         FindInGarages(record.career, choice.rider == &rider ? choice.garageEntry : nullptr);
     const bool hasModel = rider.garageSlot >= 0 && GetLiveryModel(choice.garageEntry->livery);
     record.career.identity.bikeModel =
         hasModel ? bikeLiveries[choice.garageEntry->livery].model : BikeModel(-1);
+    selection = {choice.rider ? choice.rider->GetRiderKey() : noRider, choice.livery};
     if (choice.rider && choice.bikeModel)
         record.chosenLivery[int(choice.bikeModel->championship)] = choice.rider->GetRiderKey();
 }
@@ -114,18 +124,22 @@ void PlayerProfile::SelectGarageBike(int slot)
     SelectBike(CurrentCareerBike());
 }
 
-RiderChoice PlayerProfile::CurrentCareerBike()
+RiderChoice PlayerProfile::GarageChoice(int championship, int slot)
 {
     RiderChoice choice;
     BindCurrentRider(choice, &rider);
-    CareerRecord& career = record.career.Current();
-    if (career.garageSlot >= 0 && career.garageSlot < garageSize)
+    if (championship >= 0 && championship < championshipCount && slot >= 0 && slot < garageSize)
     {
-        choice.garageEntry = &career.garage[career.garageSlot];
+        choice.garageEntry = &record.career.records[championship].garage[slot];
         choice.bikeModel = GetLiveryModel(choice.garageEntry->livery);
         choice.livery = choice.garageEntry->livery;
     }
     return choice;
+}
+
+RiderChoice PlayerProfile::CurrentCareerBike()
+{
+    return GarageChoice(record.career.championship, record.career.Current().garageSlot);
 }
 
 int PlayerProfile::FindSelectedLivery(int championship, std::span<const RiderChoice> list, bool any) const
@@ -172,18 +186,7 @@ void PlayerProfile::StoreSetupSlot(std::string_view name)
 
 void PlayerProfile::EnterRace(BikeGameData& entry, bool keepCamera)
 {
-    PlayerPreferences player;
-    player.number = pad;
-    player.manualGears = record.manualGears == 1;
-    player.setup = setup;
-    player.powerslideSensitivity = record.powerslideSensitivity;
-    player.rumble = record.rumble;
-    player.bindings = record.bindings;
-    player.assist = record.playerAssist != 0;
-    player.nameDisplay = record.nameDisplay;
-    player.camera = record.camera;
-    player.bestLap = record.bestTimes[0][raceSetup.track].time;
-    entry.ApplyPlayerSetup(player, keepCamera);
+    entry.ApplyPlayerSetup(*this, keepCamera);
     lastRace = {raceSettings.mode, -1, raceSetup.track, raceSettings.aiDifficulty};
 }
 

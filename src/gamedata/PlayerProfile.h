@@ -152,7 +152,14 @@ public:
     void RecordBestTimes(const BikeGameData& entry, int position, bool lapsCount = true);
 
 private:
-    RiderChoice selection;
+    RiderChoice FindChoice(RiderKey key);
+    RiderChoice GarageChoice(int championship, int slot);
+
+    struct
+    {
+        RiderKey rider = noRider;
+        int livery = -1; ///< of a bike out of the garage
+    } selection;
 };
 
 /// By the number of the pad.

@@ -1,8 +1,8 @@
 #include "gamedata/RaceSetup.h"
 
 #include "core/Cheats.h"
-#include "core/Format.h"
 #include "core/Random.h"
+#include "gamedata/RaceRules.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/SessionOptions.h"
 
@@ -11,97 +11,22 @@
 FrontendGameType frontendGameType = FrontendGameType::None;
 RaceSetup raceSetup;
 
-// Settings. Some belong to folders above this one, so all are reached by their keys.
-
-static void Set(const char* key, const char* value)
+/// What the settings files say, with nothing of any race.
+struct InitialSettings
 {
-    if (TweakVariable* variable = FindTweakVariable(key))
-        variable->SetFromTexts(0, value, value, true);
-}
-
-/// Every setting that some kind of race changes for itself.
-static constexpr const char* changedSettings[] = {
-    "game/mode",
-    "game/ai_difficulty",
-    "game/numlaps",
-    "game/timelimit",
-    "game/race_end",
-    "game/scoring_mode",
-    "game/tag/mode",
-    "game/tutorial_mode",
-    "game/no_collisions",
-    "game/no_backward_riders",
-    "game/pit_lane_start",
-    "ai/catchup/on",
-    "game/ghost_bike",
-    "game/store_replay",
-    "game/phase/starting_grid",
-    "game/phase/umbrella_girls",
-    "game/phase/spin_camera",
-    "game/phase/starting_lights",
-    "game/phase/demo_lap",
-    "game/stunt/WheelieScore",
-    "game/stunt/EndoScore",
-    "game/stunt/BurnoutScore",
-    "game/stunt/OvertakeScore",
-    "game/stunt/PowerslideScore",
-    "game/stunt/JumpScore",
-    "game/stunt/KillScore",
-    "game/stunt/CleanSectionScore",
-    "game/stunt/CleanSectionAccumulate",
-    "game/stunt/FinishPositionScore",
-    "game/stunt/TimeLimitScale",
-    "overlays/messages/leader",
-    "overlays/messages/split",
-    "overlays/messages/section",
-    "overlays/messages/crash",
-    "overlays/messages/fastest_lap",
-    "overlays/messages/winner",
-    "overlays/messages/startgridscoringmode",
+    RaceRules rules = GetRaceRules();
+    std::array<PackedBike, maxRaceBikes> grid;
+    InitialSettings() { std::ranges::transform(bikeGameData, grid.begin(), PackBikeGameData); }
 };
+static const InitialSettings& GetInitialSettings()
+{
+    static const InitialSettings initial;
+    return initial;
+}
 
 void ApplyRaceSettings()
 {
-    static const std::vector<std::string> initial = []
-    {
-        std::vector<std::string> values;
-        for (const char* key : changedSettings)
-        {
-            const TweakVariable* variable = FindTweakVariable(key);
-            values.push_back(variable ? variable->GetValueText() : std::string());
-        }
-        return values;
-    }();
-    for (size_t i = 0; i < initial.size(); ++i)
-        Set(changedSettings[i], initial[i].c_str());
-}
-
-/// A setting of the races for one player; null where it does not matter.
-struct RaceStartSetting
-{
-    const char *key, *quickRace, *timeTrial, *tutorial;
-};
-static constexpr RaceStartSetting raceStartSettings[] = {
-    {"game/mode", "quick_race", "timetrial", "tutorial"},
-    {"game/race_end", "lapcount", "never", "event"},
-    {"game/pit_lane_start", nullptr, "true", "false"},
-    {"game/ghost_bike", nullptr, "true", "true"},
-    {"game/store_replay", nullptr, "false", "false"},
-    {"game/phase/spin_camera", "true", nullptr, nullptr},
-    {"game/phase/starting_lights", "true", nullptr, nullptr},
-    {"game/phase/demo_lap", nullptr, nullptr, "false"},
-    {"overlays/messages/leader", "never", "never", "never"},
-    {"overlays/messages/split", "humans", "humans", "never"},
-    {"overlays/messages/crash", "airemote", "never", "never"},
-    {"overlays/messages/startgridscoringmode", nullptr, nullptr, "false"},
-};
-
-static void StartSettings(const char* RaceStartSetting::*race)
-{
-    ApplyRaceSettings();
-    for (const RaceStartSetting& setting : raceStartSettings)
-        if (setting.*race)
-            Set(setting.key, setting.*race);
+    SetRaceRules(GetInitialSettings().rules);
 }
 
 // Track and weather
@@ -121,9 +46,7 @@ void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed)
     raceSetup.track = IsTrack(track) ? track : openTracks[0];
     raceSetup.seed = globalRandomState;
     raceSetup.isReplay = false;
-    const TrackData& data = tracks[raceSetup.track];
-    raceSettings.weather.SetAllowed(PickWeather(data, weather));
-    Set("instances/filename", FormatText("tracks/%s/%s.instances", data.filename, data.filename).c_str());
+    raceSettings.weather.SetAllowed(PickWeather(tracks[raceSetup.track], weather));
     for (const auto& [cheat, on] :
          {std::pair(Cheat::MirrorTrack, mirrored), std::pair(Cheat::ReverseTrack, reversed)})
         if (!chosenCheats[cheat].locked) // by a command-line word
@@ -143,22 +66,13 @@ static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEnt
                               BikeType type)
 {
     BikeGameData& entry = bikeGameData[place];
+    UnpackGameDataBlock(entry, GetInitialSettings().grid[place]);
+    entry.ResetWhatIsNotStored();
     entry.type.SetAllowed(type);
-    entry.manualGears.SetAllowed(false);
     entry.playerNumber.SetClamped(-1);
     entry.position.SetClamped(place);
     entry.wantedFinishPosition.SetClamped(-1);
-    entry.ghosted.SetAllowed(false);
     entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
-    entry.ClampSetup(BikeSetup());
-    entry.meshName.Set("none");
-    entry.customBike.SetAllowed(false);
-    entry.riderTexture.Set("none");
-    entry.backBrakePowerslide.SetAllowed(false);
-    constexpr int usualSensitivity = 4;
-    entry.powerslideSensitivity.SetClamped(usualSensitivity);
-    entry.appearance = {};
-    entry.rider = nullptr;
     if (rider)
         rider->FillRaceEntry(entry, garageEntry, true);
     return entry;
@@ -230,6 +144,24 @@ void AddAIRacers(int places, int championship)
 
 // Races for one player
 
+/// Who leads is plain to see on one's own screen.
+static void ReportInRace(OverlayMessageOption splits, OverlayMessageOption crashes)
+{
+    raceSettings.messages.leader.SetAllowed(OverlayMessageOption::Never);
+    raceSettings.messages.split.SetAllowed(splits);
+    raceSettings.messages.crash.SetAllowed(crashes);
+}
+
+/// Alone on the track, beside ghosts.
+static void SetRulesForOne(GameMode mode, RaceEndCondition end)
+{
+    ApplyRaceSettings();
+    raceSettings.mode.SetAllowed(mode);
+    raceSettings.raceEnd.SetAllowed(end);
+    raceSettings.ghostBike.SetAllowed(true);
+    raceSettings.storeReplay.SetAllowed(false);
+}
+
 /// Takes the player's track, or one that can be ridden in its place, which the player then keeps.
 static void SetChosenConditions(RaceChoices& choices)
 {
@@ -247,7 +179,12 @@ static int DrawPlace(int places)
 
 void SetUpQuickRace(PlayerProfile& player)
 {
-    StartSettings(&RaceStartSetting::quickRace);
+    ApplyRaceSettings();
+    raceSettings.mode.SetAllowed(GameMode::QuickRace);
+    raceSettings.raceEnd.SetAllowed(RaceEndCondition::LapCount);
+    raceSettings.phases.spinCamera.SetAllowed(true);
+    raceSettings.phases.startingLights.SetAllowed(true);
+    ReportInRace(OverlayMessageOption::Humans, OverlayMessageOption::AIRemote);
     ProfileRecord& record = player.record;
     raceSettings.aiDifficulty.SetAllowed(AIDifficulty(record.quickRaceDifficulty + 1));
     SetChosenConditions(record.quickRace);
@@ -263,7 +200,9 @@ void SetUpQuickRace(PlayerProfile& player)
 
 void SetUpTimeTrial(PlayerProfile& player)
 {
-    StartSettings(&RaceStartSetting::timeTrial);
+    SetRulesForOne(GameMode::TimeTrial, RaceEndCondition::Never);
+    raceSettings.pitLaneStart.SetAllowed(true);
+    ReportInRace(OverlayMessageOption::Humans, OverlayMessageOption::Never);
     RaceChoices& choices = player.record.timeTrial;
     SetChosenConditions(choices);
     AddHumanRacer(0, player.ChoiceForClass(choices.championship), &player);
@@ -296,7 +235,11 @@ void SetUpDemoRace()
 
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike)
 {
-    StartSettings(&RaceStartSetting::tutorial);
+    SetRulesForOne(GameMode::Tutorial, RaceEndCondition::Event);
+    raceSettings.pitLaneStart.SetAllowed(false);
+    raceSettings.phases.demoLap.SetAllowed(false);
+    raceSettings.startGridScoringMode.SetAllowed(false);
+    ReportInRace(OverlayMessageOption::Never, OverlayMessageOption::Never);
     raceSettings.tutorial.SetClamped(tutorial);
     raceSettings.tutorialMode.SetClamped(1);
     SetRaceConditions(weather, trainingTrack, false, false);

@@ -3,6 +3,7 @@
 #include "core/Cheats.h"
 #include "core/Format.h"
 #include "files/SaveRecords.h"
+#include "gamedata/RaceRules.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/TextIds.h"
@@ -19,92 +20,10 @@ struct ReplayHeader
     uint64_t seed = 0;
     uint32_t cheats = 0; ///< a bit for each
     int32_t weather = 0, track = 0;
-    int32_t mode = 0, aiDifficulty = 0, numLaps = 0;
-    uint8_t noCollisions = 0, pitLaneStart = 0, aiCatchUp = 0, ghostBike = 0, storeReplay = 0;
-    uint8_t spare[3] = {};
-    int32_t scoring = 0, tagMode = 0, raceEnd = 0;
-    uint8_t startingGrid = 0, umbrellaGirls = 0, spinCamera = 0, startingLights = 0;
-    struct Messages
-    {
-        int32_t leader = 0, crash = 0, split = 0, section = 0, fastestLap = 0, winner = 0;
-    } messages;
-    struct Stunts
-    {
-        int32_t wheelie = 0, endo = 0, burnout = 0, overtake = 0, powerslide = 0, jump = 0, kill = 0,
-                cleanSection = 0, cleanSectionAccumulate = 0, finishPosition = 0, timeLimitScale = 0;
-    } stunts;
-    int32_t timeLimit = 0;
+    StoredRaceRules rules;
 };
 static_assert(sizeof(ReplayHeader) == 19200 && offsetof(ReplayHeader, seed) == 19072 &&
-              offsetof(ReplayHeader, noCollisions) == 19104 && offsetof(ReplayHeader, scoring) == 19112 &&
-              offsetof(ReplayHeader, messages) == 19128 && offsetof(ReplayHeader, stunts) == 19152 &&
-              offsetof(ReplayHeader, timeLimit) == 19196);
-
-/// Calls back with each stored value and the setting that it belongs to. ApplyRaceSettings or SetRaceConditions
-/// must set every one of them anew, or the next race would be ridden with the replay's.
-template <class Callback>
-static void ForEachSetting(ReplayHeader& header, Callback callback)
-{
-    RaceSettings& race = raceSettings;
-    callback(header.weather, race.weather);
-    callback(header.mode, race.mode);
-    callback(header.aiDifficulty, race.aiDifficulty);
-    callback(header.numLaps, race.numLaps);
-    callback(header.noCollisions, race.noCollisions);
-    callback(header.pitLaneStart, race.pitLaneStart);
-    callback(header.aiCatchUp, race.aiCatchUp);
-    callback(header.ghostBike, race.ghostBike);
-    callback(header.storeReplay, race.storeReplay);
-    callback(header.scoring, race.scoring);
-    callback(header.tagMode, race.tagMode);
-    callback(header.raceEnd, race.raceEnd);
-    callback(header.startingGrid, race.phases.startingGrid);
-    callback(header.umbrellaGirls, race.phases.umbrellaGirls);
-    callback(header.spinCamera, race.phases.spinCamera);
-    callback(header.startingLights, race.phases.startingLights);
-    callback(header.messages.leader, race.messages.leader);
-    callback(header.messages.crash, race.messages.crash);
-    callback(header.messages.split, race.messages.split);
-    callback(header.messages.section, race.messages.section);
-    callback(header.messages.fastestLap, race.messages.fastestLap);
-    callback(header.messages.winner, race.messages.winner);
-    callback(header.stunts.wheelie, race.stunts.wheelie);
-    callback(header.stunts.endo, race.stunts.endo);
-    callback(header.stunts.burnout, race.stunts.burnout);
-    callback(header.stunts.overtake, race.stunts.overtake);
-    callback(header.stunts.powerslide, race.stunts.powerslide);
-    callback(header.stunts.jump, race.stunts.jump);
-    callback(header.stunts.kill, race.stunts.kill);
-    callback(header.stunts.cleanSection, race.stunts.cleanSection);
-    callback(header.stunts.cleanSectionAccumulate, race.stunts.cleanSectionAccumulate);
-    callback(header.stunts.finishPosition, race.stunts.finishPosition);
-    callback(header.stunts.timeLimitScale, race.stunts.timeLimitScale);
-    callback(header.timeLimit, race.timeLimit);
-}
-
-struct StoreSetting
-{
-    template <class T>
-    void operator()(T& stored, const IntTweakVariable& setting) const
-    {
-        stored = T(int(setting));
-    }
-    template <class T, class E>
-    void operator()(T& stored, const EnumTweakVariable<E>& setting) const
-    {
-        stored = T(E(setting));
-    }
-};
-/// A stored value passes through its setting's own rules.
-struct RestoreSetting
-{
-    void operator()(int stored, IntTweakVariable& setting) const { setting.SetClamped(stored); }
-    template <class E>
-    void operator()(int stored, EnumTweakVariable<E>& setting) const
-    {
-        setting.SetAllowed(E(stored));
-    }
-};
+              offsetof(ReplayHeader, rules) == 19092);
 
 static bool IsOn(uint32_t cheats, Cheat cheat)
 {
@@ -145,7 +64,8 @@ struct ReplayFile
             const bool isOn = Cheat(cheat) == Cheat::Turbo ? turbo : chosenCheats[Cheat(cheat)];
             header.cheats |= uint32_t(isOn) << cheat;
         }
-        ForEachSetting(header, StoreSetting());
+        header.weather = int(Weather(raceSettings.weather));
+        header.rules = GetRaceRules();
     }
 
     void SetUpRace()
@@ -153,7 +73,9 @@ struct ReplayFile
         ApplyRaceSettings();
         SetRaceConditions(Weather(header.weather), header.track, IsOn(header.cheats, Cheat::MirrorTrack),
                           IsOn(header.cheats, Cheat::ReverseTrack));
-        ForEachSetting(header, RestoreSetting());
+        RaceRules rules = GetRaceRules();
+        static_cast<StoredRaceRules&>(rules) = header.rules;
+        SetRaceRules(rules);
         ClearGrid();
         for (int place = 0; place < maxRaceBikes; ++place)
             if (header.bikes[place].type != int(BikeType::Off))

@@ -190,9 +190,7 @@ void RiderData::FillCommon(BikeGameData& bike, const Experience& ratings) const
 {
     bike.rider = this;
     bike.SetRiderName(GetName(), IsCustom());
-    bike.bikeModelIndex = GetBikeModel();
-    if (const BikeModelData* model = ::GetBikeModel(GetBikeModel()))
-        bike.bikeModel.Set(model->key.Text());
+    bike.SetModel(GetBikeModel());
     bike.bikeNumber.SetClamped(GetNumber());
     bike.cornering.SetClamped(ratings.cornering);
     bike.braking.SetClamped(ratings.braking);

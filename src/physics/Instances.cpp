@@ -185,13 +185,13 @@ bool LoadTrackInstances(const char* trackName)
     instances.clear();
     instanceTypes.clear();
     hitListeners.clear();
-    auto& fileName = instanceTweaks.fileName;
-    if (std::string_view(fileName) == noInstances)
+    std::string file = instanceTweaks.fileName.Text();
+    if (file == noInstances)
         return true;
-    if (!*fileName.Text())
-        fileName.Set(FormatText("tracks/%s/%s.instances", trackName, trackName));
+    if (file.empty())
+        file = FormatText("tracks/%s/%s.instances", trackName, trackName);
 
-    Loader loader(fileName.Text());
+    Loader loader(file);
     for (uint32_t types = loader.ReadU32(); types > 0 && LoadInstanceType(loader); --types)
         ;
     return loader.Error() == ChannelError::None;

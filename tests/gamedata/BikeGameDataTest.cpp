@@ -4,6 +4,7 @@
 #include "core/SettingsLines.h"
 #include "gamedata/PackedBike.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/Tracks.h"
 
 #include <cstring>
@@ -74,13 +75,12 @@ TEST(BikeGameData, SetupsStayInTheirRanges)
 
 TEST(BikeGameData, PlayersBringTheirPreferences)
 {
-    PlayerPreferences player;
-    player.number = 1;
-    player.manualGears = true;
-    player.nameDisplay = 1;
-    player.bindings.fill(3);
-    player.camera = 4;
-    player.bestLap = 5000;
+    PlayerProfile player(1);
+    player.record.manualGears = 1;
+    player.record.nameDisplay = 1;
+    player.record.bindings.fill(3);
+    player.record.camera = 4;
+    player.record.bestTimes[0][size_t(raceSetup.track)].time = 5000;
     BikeGameData& bike = bikeGameData[0];
     bike.ApplyPlayerSetup(player);
     EXPECT_EQ(bike.type, BikeType::Human);
@@ -91,12 +91,11 @@ TEST(BikeGameData, PlayersBringTheirPreferences)
     EXPECT_FALSE(playerGameData[1].displayAINames);
     EXPECT_EQ(playerGameData[1].bestLap, 5000);
 
-    player.camera = 2;
+    player.record.camera = 2;
     bike.ApplyPlayerSetup(player, true);
     EXPECT_EQ(playerGameData[1].cameraType, 4);
 
-    player.number = 4; // the setting's own bound, but there are four players
-    bike.ApplyPlayerSetup(player);
+    bike.playerNumber = 4; // the setting's own bound, but there are four players
     EXPECT_EQ(bike.LocalPlayer(), -1);
 }
 

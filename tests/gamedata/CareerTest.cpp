@@ -261,6 +261,10 @@ TEST_F(Careers, GarageAndWeather)
     const std::vector<RiderChoice> list = ListSelectableRiders(player.ChoiceSource(), 1, AllRidersUnlocked);
     const int found = player.FindSelectedLivery(1, list, true);
     EXPECT_FALSE(list[found].flags & RiderChoice::Locked);
+
+    EXPECT_EQ(player.ChoiceForClass(1).garageEntry, &career.garage[3]);
+    career.garage[3].livery = 10; // sold, and another one bought
+    EXPECT_EQ(player.ChoiceForClass(1).garageEntry, nullptr);
 }
 
 TEST(RaceResults, PointsRewardsAndSeeds)

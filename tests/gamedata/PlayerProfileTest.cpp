@@ -116,6 +116,21 @@ TEST_F(Players, QuickRacesFillTheGrid)
     }
 }
 
+TEST_F(Players, NothingOfAFormerRaceStaysOnTheGrid)
+{
+    const RiderData& rider = *GetBuiltInRider(5);
+    const PackedBike usual = PackBikeGameData(AddComputerRacer(3, rider));
+    PackedBike odd = usual;
+    odd.simHandling = odd.tyresRear = odd.gearRatios[2] = 1;
+    odd.manualGears = odd.wetWeather = 1;
+    odd.appearance.helmet = 3;
+    AddReplayRacer(3, odd).backBrakePowerslide = true;
+    EXPECT_EQ(bikeGameData[3].simHandling, 1);
+
+    EXPECT_TRUE(SameBytes(PackBikeGameData(AddComputerRacer(3, rider)), usual));
+    EXPECT_FALSE(bikeGameData[3].backBrakePowerslide);
+}
+
 TEST_F(Players, LessonsBringTheirBike)
 {
     PlayerProfile& player = CreateAndSignIn("Ann");

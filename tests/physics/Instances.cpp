@@ -83,7 +83,7 @@ TEST_F(LooseObjects, StandOnTheGroundAsleep)
     Load({TypeRecord("cone", {{1, 5, 2}, {3, -5, 4}}), TypeRecord("post", {{5, 0, 5}})});
     ASSERT_EQ(readErrors, 0);
     ASSERT_EQ(WorldInstances().size(), 3u);
-    EXPECT_STREQ(instanceTweaks.fileName, "tracks/t/t.instances");
+    EXPECT_STREQ(instanceTweaks.fileName, "") << "the next track has objects of its own";
     EXPECT_EQ(physicsWorld.movableObjects.Count(), 2);
     EXPECT_EQ(physicsWorld.staticObjects.Count(), 2) << "the track and the post";
 
