@@ -21,6 +21,8 @@
 //     live                      from now on a second takes a second, as another machine expects
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
+//     language NAME             what is opened from now on speaks it
+//     screen WIDTH HEIGHT       the size of the pictures from now on
 //     type TEXT
 //     time COUNT                prints what the frame of this moment costs the processor: the least of COUNT draws
 //     picture NAME              saves FOLDER/NAME.png
@@ -33,9 +35,12 @@
 #include "app/FrameTick.h"
 #include "app/StartUp.h"
 #include "common/SavePicture.h"
+#include "core/Format.h"
 #include "core/GameState.h"
+#include "core/Language.h"
 #include "core/SettingsLines.h"
 #include "files/Channels.h"
+#include "files/DataFiles.h"
 #include "film/KeyRider.h"
 #include "film/Recorder.h"
 #include "gamedata/BikeGameData.h"
@@ -46,6 +51,7 @@
 #include "platform/Window.h"
 #include "race/Race.h"
 #include "render/Device.h"
+#include "render/DisplaySettings.h"
 #include "view/cameras/Camera.h"
 
 #include <SDL.h>
@@ -234,6 +240,26 @@ static void Type(const std::string& text)
     }
 }
 
+static void Speak(const std::string& name)
+{
+    for (const Language& language : AllLanguages())
+        if (name == language.name)
+        {
+            ExecuteConfigLine(FormatText("language = %d", language.id).c_str());
+            LoadMessageFile("", 0);
+            return;
+        }
+    throw std::runtime_error("the game doesn't speak " + name);
+}
+
+static void ResizeScreen(int width, int height)
+{
+    vmode.width.SetClamped(width);
+    vmode.height.SetClamped(height);
+    if (!SetVideoMode())
+        throw std::runtime_error("the screen can't be so large");
+}
+
 static void Play(std::istream& script)
 {
     const auto text = [&]
@@ -296,6 +322,13 @@ static void Play(std::istream& script)
         {
             const std::string key = text();
             ExecuteConfigLine((key + "=" + text()).c_str());
+        }
+        else if (word == "language")
+            Speak(text());
+        else if (word == "screen")
+        {
+            const int width = number();
+            ResizeScreen(width, number());
         }
         else if (word == "type")
             Type(text());
