@@ -1,19 +1,13 @@
 #include "files/SaveRecords.h"
 
-#include "core/Format.h"
-#include "core/Texts.h"
 #include "core/TweakVariables.h"
 #include "files/Backends.h"
-#include "platform/Window.h"
 
 #include <algorithm>
 
 static BoolTweakVariable doLoad{"load/do_load", false};
 static BoolTweakVariable doSave{"load/do_save", false};
 static BoolTweakVariable forceCorrupt{"load/force_corrupt", false};
-
-void (*AskPlayerHook)(const std::string& message, const std::vector<std::string>& buttons,
-                      std::function<void(int button)> answered) = nullptr;
 
 bool LoadingIsOn()
 {
@@ -169,99 +163,41 @@ static bool ReadContent(Loader& loader, int16_t version, std::span<std::byte> de
     return true;
 }
 
-static ChannelError ReadRecord(const SaveRecord& record, const LoadOptions& options)
+static RecordState Damaged(const SaveRecord& record)
 {
+    std::ranges::fill(record.data, std::byte(0));
+    return RecordState::Damaged;
+}
+
+RecordState ReadSaveRecord(const SaveRecord& record, bool shipped)
+{
+    if (!doLoad)
+        return RecordState::Sound;
     const RecordFiles files(record.path);
     const bool unfinished = Exists(files.main + ".ready");
     const auto current = [&](const std::string& file)
     { return unfinished && Exists(file + ".ready") ? file + ".ready" : file; };
 
-    Loader loader((options.shipped ? "" : checksum) + current(files.main));
+    Loader loader((shipped ? "" : checksum) + current(files.main));
+    if (loader.Error() == ChannelError::FileNotFound || loader.Error() == ChannelError::PathNotFound)
+        return RecordState::Missing;
     if (!loader.IsOpen())
-        return loader.Error();
+        return RecordState::Damaged;
     if (forceCorrupt)
     {
         forceCorrupt.SetAllowed(false);
-        return ChannelError::ChecksumMismatch;
+        return RecordState::Damaged;
     }
-    if (!ReadContent(loader, record.version, record.data, 0, 0, options.shipped))
-        return ChannelError::InvalidArgument;
+    if (!ReadContent(loader, record.version, record.data, 0, 0, shipped))
+        return RecordState::Damaged;
     if (!record.stream.empty())
     {
         Loader stream(current(files.stream));
-        if (!ReadContent(stream, record.version, record.stream, reservedBytes, options.shipped ? 20 : 0,
-                         options.shipped))
-        {
-            std::fill(record.data.begin(), record.data.end(), std::byte(0));
-            return ChannelError::InvalidArgument;
-        }
+        if (!ReadContent(stream, record.version, record.stream, reservedBytes, shipped ? 20 : 0, shipped))
+            return Damaged(record);
     }
     if (!record.makesSense || record.makesSense())
-        return ChannelError::None;
-    for (const std::span<std::byte> memory : {record.data, record.stream})
-        std::fill(memory.begin(), memory.end(), std::byte(0));
-    return ChannelError::InvalidArgument;
-}
-
-// What the player is asked
-
-static void Ask(const LoadOptions& options, TextId text, std::initializer_list<TextId> buttons,
-                std::function<void(int button)> answered)
-{
-    if (!AskPlayerHook)
-        return answered(int(buttons.size()) - 1);
-    std::vector<std::string> labels;
-    for (const TextId button : buttons)
-        labels.push_back(LookupText(button));
-    AskPlayerHook(FormatText("%(%s%s)s", options.subject, options.name, LookupText(text)), labels,
-                  std::move(answered));
-}
-
-constexpr TextId damagedText = 501, keepText = 502, replaceText = 503;
-constexpr TextId unusableText = 1000, missingText = 1646;
-constexpr TextId noRoomText = 1094, quitText = 149;
-
-using Finished = std::function<void(LoadResult)>;
-
-/// Makes the record out of what is in memory.
-static void MakeAnew(const SaveRecord& record, const LoadOptions& options, const Finished& finished)
-{
-    const std::string path = RecordFiles(record.path).main;
-    const size_t slash = path.find_last_of("/\\|");
-    const std::string folder = path.substr(0, slash);
-    const bool madeFolder = doSave && path[slash] != '|' && CreateDirectory(folder) == ChannelError::None;
-    if (WriteSaveRecord(record))
-        return finished(LoadResult::Done);
-
-    if (madeFolder)
-        RemoveDirectory(folder);
-    if (!AskPlayerHook)
-        return finished(LoadResult::Unusable);
-    // A game that could not save anything would only disappoint later.
-    Ask(options, noRoomText, {quitText}, [](int) { platform::RequestClose(); });
-}
-
-void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options, Finished finished)
-{
-    if (!finished)
-        finished = [](LoadResult) {};
-    const ChannelError error = doLoad ? ReadRecord(record, options) : ChannelError::None;
-    const bool missing = error == ChannelError::FileNotFound || error == ChannelError::PathNotFound;
-    if (error == ChannelError::None)
-        finished(LoadResult::Done);
-    else if (options.keepDamaged && options.silent)
-        finished(LoadResult::Unusable);
-    else if (options.keepDamaged)
-        Ask(options, unusableText, {}, [finished](int) { finished(LoadResult::Unusable); });
-    else if (missing && !options.askBeforeMaking)
-        MakeAnew(record, options, finished);
-    else
-        Ask(options, missing ? missingText : damagedText, {replaceText, keepText},
-            [=](int button)
-            {
-                if (button == 0 && (!options.isStillWanted || options.isStillWanted()))
-                    MakeAnew(record, options, finished);
-                else
-                    finished(LoadResult::Declined);
-            });
+        return RecordState::Sound;
+    std::ranges::fill(record.stream, std::byte(0));
+    return Damaged(record);
 }

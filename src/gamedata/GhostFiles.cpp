@@ -2,7 +2,7 @@
 
 #include "core/Cheats.h"
 #include "core/Format.h"
-#include "files/SaveRecords.h"
+#include "gamedata/RecordLoading.h"
 #include "gamedata/TextIds.h"
 #include "gamedata/Tracks.h"
 
@@ -30,14 +30,6 @@ struct GhostFile
     bool MakesSense() { return IsEmpty() || (Stream() && IsRidden(header.bike)); }
 };
 
-static void Load(const std::string& path, const LoadOptions& options,
-                 std::function<void(LoadResult result, GhostFile& file)> finished)
-{
-    const auto file = std::make_shared<GhostFile>();
-    LoadSaveRecord(file->Record(path), options,
-                   [file, finished = std::move(finished)](LoadResult result) { finished(result, *file); });
-}
-
 // A player's ghosts
 
 static std::string SlotPath(const std::string& playerFolder, int track)
@@ -58,24 +50,20 @@ static bool IsSlotUsed(const std::string& playerFolder, int track)
     return AnyFileMatches(path);
 }
 
-/// Reads a slot without a word to the player; none when its file is missing or damaged.
-static std::optional<GhostFile> ReadSlot(const std::string& playerFolder, int track)
+/// Reads a ghost without a word to the player; none when its file is missing or damaged.
+static std::optional<GhostFile> ReadGhost(const std::string& path, bool shipped = false)
 {
-    std::optional<GhostFile> read;
-    Load(SlotPath(playerFolder, track), {.subject = {}, .name = {}, .keepDamaged = true, .silent = true},
-         [&](LoadResult result, GhostFile& file)
-         {
-             if (result == LoadResult::Done)
-                 read = std::move(file);
-         });
-    return read;
+    std::optional<GhostFile> file(std::in_place);
+    if (ReadSaveRecord(file->Record(path), shipped) != RecordState::Sound)
+        file.reset();
+    return file;
 }
 
 GhostSlot LoadGhostSlot(const std::string& playerFolder, int track)
 {
     if (!IsSlot(playerFolder, track) || !IsSlotUsed(playerFolder, track))
         return GhostSlot::Empty;
-    const std::optional<GhostFile> file = ReadSlot(playerFolder, track);
+    const std::optional<GhostFile> file = ReadGhost(SlotPath(playerFolder, track));
     return !file ? GhostSlot::Damaged : file->IsEmpty() ? GhostSlot::Empty : GhostSlot::Ready;
 }
 
@@ -94,7 +82,7 @@ bool CopyGhostSlot(const std::string& fromFolder, const std::string& toFolder, i
 {
     if (!IsSlot(fromFolder, track) || !IsSlot(toFolder, track))
         return false;
-    std::optional<GhostFile> file = ReadSlot(fromFolder, track);
+    std::optional<GhostFile> file = ReadGhost(SlotPath(fromFolder, track));
     return file && WriteSaveRecord(file->Record(SlotPath(toFolder, track)));
 }
 
@@ -123,8 +111,24 @@ static void OfferToRemoveChosenGhost(const std::string& folder, int track, std::
                   });
 }
 
+using GhostLoaded = std::function<void(const PackedBike* bike)>;
+
+/// A ghost that the player has put there.
+static void LoadChosenGhost(int track, RecordedStream& stream, const GhostLoaded& finished)
+{
+    const std::string folder = FormatText("ghost(noassert)|ghosts/track_%d/%s", track, chosenGhost);
+    std::optional<GhostFile> file = ReadGhost(folder + "/ghost", true);
+    mayReplaceGhost = file.has_value();
+    if (!file)
+        return OfferToRemoveChosenGhost(folder, track, [=] { finished(nullptr); });
+    const auto loaded = file->Stream();
+    if (loaded)
+        CopyStream(*loaded, stream);
+    finished(loaded ? &file->header.bike : nullptr);
+}
+
 void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int track, RecordedStream& stream,
-                      std::function<void(const PackedBike* bike)> finished)
+                      GhostLoaded finished)
 {
     stream = {.buffer = stream.buffer};
     mayReplaceGhost = true;
@@ -132,35 +136,25 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
         return finished(nullptr);
 
     const bool lesson = source == GhostSource::Lesson;
-    const bool chosen = !lesson && IsFileName(chosenGhost);
-    const std::string chosenFolder =
-        chosen ? FormatText("ghost(noassert)|ghosts/track_%d/%s", track, chosenGhost) : "";
-    if (!lesson && !chosen && !IsSlotUsed(playerFolder, track))
+    if (!lesson && IsFileName(chosenGhost))
+        return LoadChosenGhost(track, stream, finished);
+    if (!lesson && !IsSlotUsed(playerFolder, track))
         return finished(nullptr);
 
-    const std::string path = lesson   ? FormatText("tracks/%s/tutorial/ghosts", tracks[track].filename)
-                             : chosen ? chosenFolder + "/ghost"
-                                      : SlotPath(playerFolder, track);
-    const LoadOptions options{.subject = GhostTitle(track),
-                              .name = {},
-                              .shipped = lesson || chosen,
-                              .keepDamaged = lesson || chosen,
-                              .silent = chosen,
-                              .askBeforeMaking = true};
-    Load(path, options,
-         [=, &stream](LoadResult result, GhostFile& file)
-         {
-             mayReplaceGhost = result == LoadResult::Done;
-             if (const auto loaded = file.Stream())
-             {
-                 CopyStream(*loaded, stream);
-                 finished(&file.header.bike);
-             }
-             else if (chosen && result != LoadResult::Done)
-                 OfferToRemoveChosenGhost(chosenFolder, track, [=] { finished(nullptr); });
-             else
-                 finished(nullptr);
-         });
+    const std::string path = lesson ? FormatText("tracks/%s/tutorial/ghosts", tracks[track].filename)
+                                    : SlotPath(playerFolder, track);
+    const auto file = std::make_shared<GhostFile>();
+    LoadSaveRecord(
+        file->Record(path),
+        {.subject = GhostTitle(track), .shipped = lesson, .keepDamaged = lesson, .askBeforeMaking = true},
+        [=, &stream](LoadResult result)
+        {
+            mayReplaceGhost = result == LoadResult::Done;
+            const auto loaded = file->Stream();
+            if (loaded)
+                CopyStream(*loaded, stream);
+            finished(loaded ? &file->header.bike : nullptr);
+        });
 }
 
 // After it

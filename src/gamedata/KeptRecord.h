@@ -3,7 +3,7 @@
 // remembers what the file holds, so that only a change is written, and a change that could not be written is
 // tried again with the next save.
 
-#include "files/SaveRecords.h"
+#include "gamedata/RecordLoading.h"
 
 class KeptRecord
 {

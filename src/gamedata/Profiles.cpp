@@ -79,12 +79,8 @@ static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolde
 
 static bool ReadProfile(const std::string& name, std::span<std::byte> record)
 {
-    bool read = false;
-    if (LoadingIsOn())
-        LoadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, record},
-                       {.subject = {}, .name = {}, .keepDamaged = true, .silent = true},
-                       [&](LoadResult result) { read = result == LoadResult::Done; });
-    return read;
+    return LoadingIsOn() &&
+           ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, record}) == RecordState::Sound;
 }
 
 bool CreateProfile(const std::string& name, const std::string& copyOf)
@@ -140,7 +136,6 @@ static void NameSlot(ProfileRecord& record, int slot)
 static void LoadPlayerProfile(PlayerProfile& player, const std::string& name, std::function<void()> finished)
 {
     const LoadOptions options{.subject = FormatText("%s \"%s\"", LookupText(textProfile), name),
-                              .name = {},
                               .askBeforeMaking = SavingIsOn()};
     CopyText(player.record.name, name);
     player.file.Load(ProfilePath(name), options,

@@ -2,10 +2,10 @@
 
 #include "core/Cheats.h"
 #include "core/Format.h"
-#include "files/SaveRecords.h"
 #include "gamedata/RaceRules.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "gamedata/RecordLoading.h"
 #include "gamedata/TextIds.h"
 
 #include <algorithm>
@@ -133,8 +133,8 @@ void LoadReplay(const std::string& name, RecordedStream& stream, std::function<v
     if (!LoadingIsOn() || !IsReplayName(name))
         return finished(false);
     const auto file = std::make_shared<ReplayFile>();
-    const LoadOptions options{
-        .subject = FormatText("%(%s)s", name, LookupText(textReplay)), .name = {}, .keepDamaged = true};
+    const LoadOptions options{.subject = FormatText("%(%s)s", name, LookupText(textReplay)),
+                              .keepDamaged = true};
     LoadSaveRecord(file->Record(ReplayPath(name)), options,
                    [=, &stream](LoadResult result)
                    {

@@ -150,8 +150,7 @@ void LoadSettingsFile(std::function<void()> finished)
 {
     if (loaded)
         return finished();
-    const LoadOptions options{.subject = LookupText(textSettings), .name = {}};
-    file.Load("settings(noassert)|settings", options,
+    file.Load("settings(noassert)|settings", {.subject = LookupText(textSettings)},
               [finished = std::move(finished)](bool)
               {
                   loaded = true;

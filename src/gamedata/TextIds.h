@@ -54,9 +54,17 @@ constexpr TextId textSingleItemShort = 1690;
 constexpr TextId textVideo = 1691;
 constexpr TextId textFirstOrdinal = 779; ///< "1st" to "20th"
 
+// Saved files, which these texts name %1%2
+
+constexpr TextId textRecordDamaged = 501;  ///< overwrite it?
+constexpr TextId textRecordMissing = 1646; ///< make a new one?
+constexpr TextId textRecordUnusable = 1000;
+constexpr TextId textNoRoomToSave = 1094; ///< the game ends
+constexpr TextId textEndGame = 149;
+constexpr TextId textNo = 502, textYes = 503;
+
 // Ghosts and replays, in messages about their files
 
 constexpr TextId textGhost = 1700;       ///< %1 is the track
 constexpr TextId textReplay = 1701;      ///< %1 is the replay's name
 constexpr TextId textRemoveGhost = 1702; ///< %1 is damaged: remove it?
-constexpr TextId textNo = 502, textYes = 503;

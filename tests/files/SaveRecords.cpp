@@ -17,7 +17,6 @@ struct SaveRecords : TestFolder
     {
         ExecuteConfigLine("load/do_load = false");
         ExecuteConfigLine("load/do_save = false");
-        AskPlayerHook = nullptr;
         platform::FileFaultHook = nullptr;
     }
 
@@ -30,36 +29,6 @@ struct SaveRecords : TestFolder
         bool operator==(const Ghost&) const = default;
         std::vector<std::byte> data, stream;
     };
-
-    static LoadResult Load(const SaveRecord& record, const LoadOptions& options = {})
-    {
-        int calls = 0;
-        LoadResult result{};
-        LoadSaveRecord(record, options,
-                       [&](LoadResult r)
-                       {
-                           result = r;
-                           ++calls;
-                       });
-        EXPECT_EQ(calls, 1);
-        return result;
-    }
-    static inline const LoadOptions keepDamaged{
-        .subject = {}, .name = {}, .keepDamaged = true, .silent = true};
-
-    /// Questions asked; each is answered with `answer`.
-    static void AnswerWith(int button)
-    {
-        questions = 0;
-        answer = button;
-        AskPlayerHook =
-            [](const std::string&, const std::vector<std::string>&, std::function<void(int)> answered)
-        {
-            ++questions;
-            answered(answer);
-        };
-    }
-    static inline int questions, answer;
 };
 
 TEST_F(SaveRecords, HaveTheirForm)
@@ -100,12 +69,12 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
             platform::FileFaultHook = nullptr;
 
             Ghost ghost('?');
-            ASSERT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Done) << "step " << steps;
+            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound) << "step " << steps;
             ASSERT_TRUE(ghost.Is('n') || (!written && ghost.Is('o'))) << "step " << steps;
             ++(ghost.Is('n') ? replaced : kept);
 
             ASSERT_TRUE(WriteSaveRecord(Ghost('l').Record())) << "step " << steps;
-            ASSERT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Done);
+            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
             ASSERT_TRUE(ghost.Is('l'));
             ASSERT_EQ(std::distance(std::filesystem::directory_iterator(base / "save/Player Ann"), {}), 2);
         }
@@ -114,46 +83,22 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
     }
 }
 
-TEST_F(SaveRecords, ReplaceOnlyWhatIsMissing)
+TEST_F(SaveRecords, TellMissingFromDamaged)
 {
     std::vector<std::byte> data(10, std::byte('a'));
-    const SaveRecord record{"save(noassert)|Player Bob/profile", 41, data};
-    EXPECT_EQ(Load(record), LoadResult::Done);
-    EXPECT_TRUE(Exists("save/Player Bob/profile")) << "made anew, with its folder";
-
-    const std::string good = Read("save/Player Bob/profile");
-    const std::pair<const char*, std::string> damaged[] = {
-        {"a changed byte", "?" + good.substr(1)},
-        {"cut", good.substr(0, 9)},
-        {"empty", ""},
-    };
-    for (const auto& [what, content] : damaged)
+    const SaveRecord record{"save(noassert)|Player Ann/profile", 41, data};
+    EXPECT_EQ(ReadSaveRecord(record), RecordState::Missing);
+    ASSERT_TRUE(WriteSaveRecord(record));
+    const std::string good = Read("save/Player Ann/profile");
+    for (const std::string& damaged : {"?" + good.substr(1), good.substr(0, 9), std::string()})
     {
-        Write("save/Player Bob/profile", content);
-        EXPECT_EQ(Load(record, keepDamaged), LoadResult::Unusable) << what;
-        EXPECT_EQ(Load(record), LoadResult::Declined) << "nobody there to ask: " << what;
-        AnswerWith(1);
-        EXPECT_EQ(Load(record), LoadResult::Declined) << what;
-        EXPECT_EQ(Read("save/Player Bob/profile"), content) << what;
-        AnswerWith(0);
-        EXPECT_EQ(Load(record, {.subject = {}, .name = {}, .isStillWanted = [] { return false; }}),
-                  LoadResult::Declined)
-            << "answered when the memory was another player's: " << what;
-        EXPECT_EQ(Read("save/Player Bob/profile"), content) << what;
-        questions = 0;
-        EXPECT_EQ(Load(record), LoadResult::Done) << what;
-        EXPECT_EQ(questions, 1) << what;
-        EXPECT_EQ(Read("save/Player Bob/profile"), good) << what;
-        AskPlayerHook = nullptr;
+        Write("save/Player Ann/profile", damaged);
+        EXPECT_EQ(ReadSaveRecord(record), RecordState::Damaged);
+        EXPECT_EQ(data, std::vector(10, std::byte('a')));
     }
-
     // Something else has the name: it can't be read, but it is not missing either.
     std::filesystem::create_directories(base / "save/folder");
-    EXPECT_EQ(Load({"save(noassert)|folder", 41, data}), LoadResult::Declined);
-    EXPECT_EQ(
-        Load({"save(noassert)|nothing", 41, data}, {.subject = {}, .name = {}, .askBeforeMaking = true}),
-        LoadResult::Declined);
-    EXPECT_FALSE(Exists("save/nothing"));
+    EXPECT_EQ(ReadSaveRecord({"save(noassert)|folder", 41, data}), RecordState::Damaged);
 }
 
 TEST_F(SaveRecords, NeedTheirStream)
@@ -166,7 +111,7 @@ TEST_F(SaveRecords, NeedTheirStream)
     {
         Write("save/Player Ann/ghost3_", damaged);
         ghost = Ghost('?');
-        EXPECT_EQ(Load(ghost.Record(), keepDamaged), LoadResult::Unusable);
+        EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Damaged);
         EXPECT_EQ(ghost.data, Ghost('\0').data) << "a header without its stream describes nothing";
         EXPECT_EQ(ghost.stream, Ghost('?').stream);
     }
@@ -177,12 +122,10 @@ TEST_F(SaveRecords, NeedTheirStream)
     Write("pcdata/tracks/ghosts_", stream.substr(0, 34) + std::string(20, '?') + stream.substr(34));
     SaveRecord shipped = ghost.Record();
     shipped.path = "tracks/ghosts";
-    const LoadOptions options{
-        .subject = {}, .name = {}, .shipped = true, .keepDamaged = true, .silent = true};
-    EXPECT_EQ(Load(shipped, options), LoadResult::Done);
+    EXPECT_EQ(ReadSaveRecord(shipped, true), RecordState::Sound);
     EXPECT_TRUE(ghost.Is('g'));
     shipped.path = "tracks/missing";
-    EXPECT_EQ(Load(shipped, options), LoadResult::Unusable);
+    EXPECT_EQ(ReadSaveRecord(shipped, true), RecordState::Missing);
     EXPECT_EQ(readErrors, 0);
 }
 
@@ -192,7 +135,7 @@ TEST_F(SaveRecords, CanBeSwitchedOff)
     ExecuteConfigLine("load/do_save = false");
     Ghost ghost('a');
     EXPECT_TRUE(WriteSaveRecord(ghost.Record()));
-    EXPECT_EQ(Load(ghost.Record()), LoadResult::Done);
+    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
     EXPECT_TRUE(ghost.Is('a'));
     EXPECT_TRUE(std::filesystem::is_empty(base / "save/Player Ann"));
 }

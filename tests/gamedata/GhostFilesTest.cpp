@@ -5,8 +5,8 @@
 #include "TestFolder.h"
 #include "core/Cheats.h"
 #include "core/SettingsLines.h"
-#include "files/SaveRecords.h"
 #include "gamedata/BikeGameData.h"
+#include "gamedata/RecordLoading.h"
 
 TEST(RecordedStreams, AreStoredWholeAndCleared)
 {

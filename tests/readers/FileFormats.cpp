@@ -139,13 +139,10 @@ static RegisterReader checksummed{{"checksummed", [] { return WithHash("payload"
 static bool ReadRecord(const std::string& path, std::span<std::byte> stream, bool shipped)
 {
     Bytes data(100);
-    LoadResult result = LoadResult::Unusable;
     ExecuteConfigLine("load/do_load = true");
-    LoadSaveRecord({path, 5, data, stream},
-                   {.subject = {}, .name = {}, .shipped = shipped, .keepDamaged = true, .silent = true},
-                   [&](LoadResult r) { result = r; });
+    const RecordState state = ReadSaveRecord({path, 5, data, stream}, shipped);
     ExecuteConfigLine("load/do_load = false");
-    return result == LoadResult::Done;
+    return state == RecordState::Sound;
 }
 static const std::string recordContent = std::string("\5\0\x64\0\0\0", 6) + std::string(100, 'd');
 

@@ -22,13 +22,11 @@ static bool ReadFile(const std::string& path, int16_t version, Record& record)
 {
     [[maybe_unused]] static const bool loaded = (LoadDatabase(), true);
     LogSink = [](const char*) {};
-    LoadResult result = LoadResult::Unusable;
     ExecuteConfigLine("load/do_load = true");
-    LoadSaveRecord({path, version, std::as_writable_bytes(std::span(&record, 1))},
-                   {.subject = {}, .name = {}, .shipped = true, .keepDamaged = true, .silent = true},
-                   [&](LoadResult r) { result = r; });
+    const RecordState state =
+        ReadSaveRecord({path, version, std::as_writable_bytes(std::span(&record, 1))}, true);
     ExecuteConfigLine("load/do_load = false");
-    if (result != LoadResult::Done)
+    if (state != RecordState::Sound)
         return false;
     record.Check();
     return true;

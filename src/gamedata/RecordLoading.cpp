@@ -1,0 +1,62 @@
+#include "gamedata/RecordLoading.h"
+
+#include "core/Format.h"
+#include "core/Texts.h"
+#include "gamedata/TextIds.h"
+#include "platform/Window.h"
+
+void (*AskPlayerHook)(const std::string& message, const std::vector<std::string>& buttons,
+                      std::function<void(int button)> answered) = nullptr;
+
+static void Ask(const std::string& subject, TextId text, std::initializer_list<TextId> buttons,
+                std::function<void(int button)> answered)
+{
+    if (!AskPlayerHook)
+        return answered(int(buttons.size()) - 1);
+    std::vector<std::string> labels;
+    for (const TextId button : buttons)
+        labels.push_back(LookupText(button));
+    // The texts have room for two words about the record.
+    AskPlayerHook(FormatText("%(%s%s)s", subject, "", LookupText(text)), labels, std::move(answered));
+}
+
+/// Makes the record out of what is in memory.
+static void MakeAnew(const SaveRecord& record, const std::string& subject,
+                     const std::function<void(LoadResult)>& finished)
+{
+    const size_t slash = record.path.find_last_of("/\\|");
+    const std::string folder = record.path.substr(0, slash);
+    const bool madeFolder =
+        SavingIsOn() && record.path[slash] != '|' && CreateDirectory(folder) == ChannelError::None;
+    if (WriteSaveRecord(record))
+        return finished(LoadResult::Done);
+
+    if (madeFolder)
+        RemoveDirectory(folder);
+    if (!AskPlayerHook)
+        return finished(LoadResult::Unusable);
+    // A game that could not save anything would only disappoint later.
+    Ask(subject, textNoRoomToSave, {textEndGame}, [](int) { platform::RequestClose(); });
+}
+
+void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
+                    std::function<void(LoadResult)> finished)
+{
+    const RecordState state = ReadSaveRecord(record, options.shipped);
+    const bool isMissing = state == RecordState::Missing;
+    if (state == RecordState::Sound)
+        finished(LoadResult::Done);
+    else if (options.keepDamaged)
+        Ask(options.subject, textRecordUnusable, {}, [finished](int) { finished(LoadResult::Unusable); });
+    else if (isMissing && !options.askBeforeMaking)
+        MakeAnew(record, options.subject, finished);
+    else
+        Ask(options.subject, isMissing ? textRecordMissing : textRecordDamaged, {textYes, textNo},
+            [=](int button)
+            {
+                if (button == 0 && (!options.isStillWanted || options.isStillWanted()))
+                    MakeAnew(record, options.subject, finished);
+                else
+                    finished(LoadResult::Declined);
+            });
+}
