@@ -7,7 +7,7 @@
 #include "render/SceneSettings.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
-#include "view/FrameSkipper.h"
+#include "view/effects/FrameSkipper.h"
 #include "view/LogoWipes.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"

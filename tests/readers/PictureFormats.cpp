@@ -13,7 +13,7 @@
 #include "render/Shaders.h"
 #include "render/SourceTexture.h"
 #include "ui/Font.h"
-#include "view/DetailBlur.h"
+#include "view/track/DetailBlur.h"
 
 #include <cstdlib>
 

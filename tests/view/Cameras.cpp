@@ -2,8 +2,10 @@
 
 #include "core/Heap.h"
 #include "gamedata/Settings.h"
+#include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "physics/CollisionMesh.h"
+#include "platform/Window.h"
 #include "race/WholeRace.h"
 #include "render/SceneSettings.h"
 #include "view/cameras/Camera.h"
@@ -17,6 +19,7 @@
 #include <array>
 #include <cmath>
 #include <filesystem>
+#include <set>
 
 struct Cameras : testing::Test
 {
@@ -99,24 +102,18 @@ struct ModeRow
 
 TEST_F(Cameras, EveryModeFilmsLaps)
 {
-    constexpr ModeRow rows[] = {{CameraChaseNear, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
-                                {CameraChase, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
-                                {CameraChaseFar, SeesBike | NothingBetween, 0.2f, 0.6f, 0.2f},
-                                {CameraCockpit, 0, 0.2f, 0.3f, 0.3f},
-                                {CameraScreen, 0, 0.2f, 0.3f, 0.3f},
-                                {CameraCrash, 0, 0.05f, 1.5f, 0.9f},
-                                {CameraTrackside, SeesBike, 1, 0.1f, 0.15f},
-                                {CameraHelicopter, SeesBike, 8, 1.1f, 0.1f},
-                                {CameraTolm, SeesBike, 0.2f, 0.6f, 0.25f},
-                                {CameraRear, SeesBike | NothingBetween, 0.2f, 0.8f, 1.5f},
-                                {CameraMounted1, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraMounted2, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraMounted3, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraMounted4, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraMounted5, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraMounted6, SeesBike | NothingBetween, 0.1f, 0.6f, 0.5f},
-                                {CameraFrontWheel, 0, -0.2f, 0.3f, 0.3f},
-                                {CameraRearWheel, 0, -0.2f, 0.3f, 0.3f}};
+    constexpr int clear = SeesBike | NothingBetween;
+    constexpr ModeRow rows[] = {
+        {CameraChaseNear, clear, 1, 0.2f, 0.1f},     {CameraChase, clear, 1, 0.2f, 0.1f},
+        {CameraChaseFar, clear, 1.5f, 0.2f, 0.1f},   {CameraCockpit, 0, 0.2f, 0.2f, 0.15f},
+        {CameraScreen, 0, 0.2f, 0.2f, 0.15f},        {CameraCrash, NothingBetween, 0.1f, 0.5f, 0.2f},
+        {CameraTrackside, SeesBike, 1, 0.1f, 0.15f}, {CameraHelicopter, clear, 8, 1.1f, 0.1f},
+        {CameraTolm, SeesBike, 0.3f, 0.3f, 0.2f},    {CameraRear, clear, 1, 0.2f, 0.1f},
+        {CameraMounted1, clear, 0.2f, 0.2f, 0.15f},  {CameraMounted2, clear, 0.2f, 0.2f, 0.15f},
+        {CameraMounted3, clear, 0.2f, 0.3f, 0.2f},   {CameraMounted4, clear, 0.2f, 0.3f, 0.2f},
+        {CameraMounted5, clear, 0.2f, 0.2f, 0.15f},  {CameraMounted6, clear, 0.2f, 0.2f, 0.15f},
+        {CameraFrontWheel, 0, 0.1f, 0.2f, 0.15f},    {CameraRearWheel, 0, 0.1f, 0.2f, 0.15f},
+        {CameraOrvel, 0, 1, 0.01f, 0.01f},           {CameraOrbit, SeesBike, 0.2f, 0.2f, 0.15f}};
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
         StartRace(track, 6);
@@ -143,14 +140,110 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             const ModeRow& row = rows[i];
             const Film& film = films[i];
             SCOPED_TRACE(std::string(track) + ", mode " + std::to_string(row.mode));
-            EXPECT_LT(film.unseen, row.wishes & SeesBike ? film.ticks / 12 : film.ticks + 1);
-            EXPECT_LE(film.hidden, row.wishes & NothingBetween ? film.ticks / 500 : film.ticks);
+            EXPECT_LT(film.unseen, row.wishes & SeesBike ? film.ticks / 50 : film.ticks + 1);
+            EXPECT_LE(film.hidden, row.wishes & NothingBetween ? film.ticks / 200 : film.ticks);
             EXPECT_GT(film.lowest, row.lowest);
             EXPECT_LT(film.longestStep, row.longestStep);
             EXPECT_LT(film.widestTurn, row.widestTurn);
+            if (row.mode == CameraOrvel)
+                continue; // its shots change for all views at once, whenever they began
             EXPECT_GT(film.shortestShot, 60) << "nobody follows cuts that are so fast"; // falls cut as well
         }
         cameras.clear();
+    }
+}
+
+/// Ten seconds before the start everybody sees his own bike, from one place after the other.
+TEST_F(Cameras, TheGridIsShownBeforeTheStart)
+{
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+        for (int player = 0; player < 20; player += 9)
+        {
+            SCOPED_TRACE(std::string(track) + ", bike " + std::to_string(player));
+            race.reset();
+            race = MakeRace({.track = track, .bikes = 20, .player = player});
+            CreateRaceCameras();
+            ResetViews();
+            Film film;
+            std::set<StartStep> seen;
+            for (int i = 0; i < 60 * 60 && race->start.step < StartStep::Lights; ++i)
+            {
+                const Camera before = cameras[0];
+                race->Advance();
+                UpdateCameras(false);
+                race->Conclude();
+                ASSERT_EQ(cameras[0].mode, CameraGrid);
+                seen.insert(cameras[0].grid.step);
+                film.Note(cameras[0], before);
+            }
+            EXPECT_EQ(cameras[0].target->index, player);
+            EXPECT_GE(seen.size(), 2u);
+            EXPECT_LT(film.unseen, film.ticks / 12) << film.ticks;
+            EXPECT_GT(film.lowest, 0.2f);
+            EXPECT_LT(film.longestStep, 0.15f);
+            EXPECT_LT(film.widestTurn, 0.05f);
+        }
+}
+
+TEST_F(Cameras, KeysFlyTheFreeCamera)
+{
+    StartRace("lemans_2004", 1);
+    const auto hold = [](std::initializer_list<int> keys, bool down)
+    {
+        for (const int key : keys)
+            HandleInputEvent({.kind = platform::Event::Kind::Key, .down = down, .key = key});
+    };
+    constexpr int a = 4, control = 224, shift = 225; // usage codes
+    cameraSettings.debug.isFree = true;
+    cameras[0].SetMode(CameraFree);
+    UpdateCameras(true);
+    const Vector3 start = cameras[0].WithFreeEye(true).position;
+    EXPECT_EQ(start, cameras[0].position);
+
+    hold({a, control, shift}, true);
+    UpdateCameras(true);
+    hold({a, control, shift}, false);
+    const Camera there = cameras[0].WithFreeEye(true);
+    EXPECT_NEAR(Dot(there.position - start, there.forward), 7.2f, 1e-3f);
+
+    cameras[0].requestedMode = CameraChase;
+    UpdateCameras(true);
+    EXPECT_FALSE(cameraSettings.debug.isFree) << "any other view switches it off";
+}
+
+/// Whoever stands up again with the back to a wall must see more than his own back.
+TEST_F(Cameras, WallsLeaveRoomBehindABike)
+{
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+    {
+        StartRace(track, 1);
+        RaceBike& bike = *race->bikes[0];
+        for (const TrackSplinePoint& point : race->track.points)
+            for (const float side : {-1.0f, 1.0f})
+            {
+                const Vector3 aside = Vec3Normalise(Cross({0, 1, 0}, point.direction)) * side,
+                              road = point.position + Vector3{0, 0.5f, 0};
+                const auto wall = SegmentHitsWorld(road, road + aside * 60);
+                if (!wall)
+                    continue;
+                const Vector3 place = wall->point - aside * 0.8f;
+                const auto ground = SegmentHitsWorld(place + Vector3{0, 1, 0}, place - Vector3{0, 5, 0});
+                if (!ground)
+                    continue;
+                bike.cursor.Locate(race->track, ground->point, false);
+                bike.pose.position = ground->point;
+                bike.pose.up = bike.pose.heading = {};
+                bike.RecoverToTrack();
+                for (const int mode : {CameraChaseNear, CameraChase, CameraChaseFar})
+                {
+                    cameras[0].SetMode(mode);
+                    UpdateCameras(false);
+                    const Vector3 middle = FilmedBike(bike).Middle(), way = middle - cameras[0].position;
+                    ASSERT_GT(Vec3Length(way), 2) << track << " at " << place.x << ", " << place.z;
+                    ASSERT_GT(Dot(Vec3Normalise(way), cameras[0].forward), std::cos(cameras[0].fov / 2));
+                    ASSERT_FALSE(SegmentHitsWorld(middle + Vector3{0, 0.5f, 0}, cameras[0].position));
+                }
+            }
     }
 }
 

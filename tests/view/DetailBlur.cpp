@@ -1,4 +1,4 @@
-#include "view/DetailBlur.h"
+#include "view/track/DetailBlur.h"
 
 #include "PictureTest.h"
 

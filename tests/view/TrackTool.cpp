@@ -6,8 +6,8 @@
 #include "files/DataFiles.h"
 #include "render/LightSetup.h"
 #include "render/Mesh.h"
-#include "view/DetailBlur.h"
 #include "view/TrackSettings.h"
+#include "view/track/DetailBlur.h"
 
 struct TrackTool : PictureTest
 {

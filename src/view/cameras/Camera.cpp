@@ -137,11 +137,32 @@ void Camera::Update(bool still)
     const int modeBefore = mode;
     const RaceBike* const targetBefore = target;
     still |= target && target->held;
-    DebugCameraSettings& debug = cameraSettings.debug;
+    TakeRequests();
+    if (target && mode != CameraGrid)
+        Direct();
+    const bool jumped = target && std::exchange(jumpsSeen, target->jumps) != target->jumps;
+    cut |= mode != modeBefore || target != targetBefore || jumped || (!still && IsNextShotDue());
+    blurFloor = std::max(0, blurFloor - 24);
 
+    const bool movesAnyway =
+        cameraSettings.debug.isFree || mode == CameraOrvel || mode == CameraFree || mode == CameraOrbit;
+    if (target && (!still || movesAnyway || cut))
+        Film(FilmedBike(*target));
+}
+
+/// Some modes go on to another place by themselves.
+bool Camera::IsNextShotDue() const
+{
+    constexpr int shotTicks = 600;
+    return mode == CameraOrvel ? race->ticks != 0 && race->ticks % shotTicks == 0
+                               : mode == CameraGrid && race->start.step != grid.step;
+}
+
+void Camera::TakeRequests()
+{
     if (requestedMode >= 0 && requestedMode != mode)
     {
-        debug.isFree.SetAllowed(false);
+        cameraSettings.debug.isFree.SetAllowed(false);
         SetMode(requestedMode);
     }
     requestedMode = -1;
@@ -150,26 +171,11 @@ void Camera::Update(bool still)
         target = std::exchange(pendingTarget, nullptr);
         cameraSettings.automatic.bike.SetAllowed(false);
     }
-    // Another bike is shown only with another shot, so that one cut does for both.
-    const int nodeBefore = mode == CameraTolm ? tolmNode : trackNode;
-    if (target && mode != CameraGrid &&
-        (RunDirector() || (IsBesideTrack() && nodeBefore != (mode == CameraTolm ? tolmNode : trackNode))) &&
-        AutoswitchTarget())
-    {
-        PickTrackNode();
-        PickTolmNode();
-    }
-    const bool jumped = target && std::exchange(jumpsSeen, target->jumps) != target->jumps;
-    cut |= mode != modeBefore || target != targetBefore || jumped;
-    blurFloor = std::max(0, blurFloor - 24);
+}
 
-    const bool movesAnyway = debug.isFree || mode == CameraOrvel || mode == CameraFree || mode == CameraOrbit;
-    if (!target || (still && !movesAnyway && !cut))
-        return;
-
-    focusEstimate = position + forward * Vec3Length(focus - position);
+void Camera::Film(FilmedBike bike)
+{
     focusValid = false;
-    FilmedBike bike(*target);
     if (cut)
     {
         // What is smooth begins a tick earlier.
@@ -301,11 +307,6 @@ float Camera::GetDetailFactor() const
         return 0;
     const float pace = 4 * Vec3Length(positionDelta) + 20 * zoom * Vec3Length(forwardDelta) - 0.5f;
     return pace > 0 ? pace * pace : 0;
-}
-
-Vector3 Camera::GetFocusDrift() const
-{
-    return Vec3Normalise(position + forward * Vec3Length(focus - position) - focusEstimate);
 }
 
 /// Where a bike's rear wheel throws its spray.

@@ -102,59 +102,85 @@ static float SplitScreenFov()
     return settings.splitSideBySide ? shared.sideBySideFov : shared.stackedFov;
 }
 
-void Camera::SolveChase(const FilmedBike& bike)
+/// Keeps the eye out of walls, and its distance too: with a wall right behind the bike it goes aside along the wall, and
+/// up where even that brings it too close.
+static Vector3 KeepClearBehind(const Vector3& wish, const Vector3& anchor)
+{
+    const auto flat = [](const Vector3& v) { return Vector3{v.x, 0, v.z}; };
+    Vector3 eye = KeepCameraClear(wish, anchor);
+    const Vector3 shove = flat(eye - wish), way = flat(eye - anchor);
+    if (Dot(shove, shove) < 1e-6f)
+        return eye;
+    const Vector3 offWall = Vec3Normalise(shove), along = way - offWall * Dot(way, offWall);
+    const float wanted = Vec3Length(flat(wish - anchor)), off = Dot(way, offWall);
+    const float longest = std::sqrt(std::max(wanted * wanted - off * off, 0.0f));
+    constexpr float most =
+        3; // a bike that turns its back to the wall must not throw the eye from side to side
+    const float longer = std::clamp(longest / std::max(Vec3Length(along), 0.01f), 1.0f, most);
+    eye = KeepCameraClear(eye + along * (longer - 1), anchor);
+    constexpr float rise = 0.6f; // metres for each that is missing
+    eye.y += rise * std::max(wanted - Vec3Length(flat(eye - anchor)), 0.0f);
+    return eye;
+}
+
+static ChaseWish Follow(Camera& camera, const FilmedBike& bike)
 {
     static uint64_t random = 0;
-    const ChaseSettings& row = cameraSettings.chase[size_t(mode)];
-    ChaseWish wish;
+    const ChaseSettings& row = cameraSettings.chase[size_t(camera.mode)];
+    auto& chase = camera.chase;
     if (bike.crashTimer == 0)
     {
-        chase.speed = cut ? bike.speed : Blend(chase.speed, bike.speed, 0.2f);
-        wish = FollowRiding(row, bike, chase.speed);
+        chase.speed = camera.cut ? bike.speed : Blend(chase.speed, bike.speed, 0.2f);
+        return FollowRiding(row, bike, chase.speed);
     }
-    else
+    if (camera.cut || bike.crashTimer == 1)
     {
-        if (cut || bike.crashTimer == 1)
-        {
-            const auto draw = [] { return (NextRandom(random) & 0xFF) > 128; };
-            chase.keepsHeight = draw();
-            chase.onRider = draw();
-            random += uint64_t(int64_t(FrameCounter));
-        }
-        chase.speed = cut ? 0 : 0.9f * chase.speed;
-        wish = FollowFall(*this, row, bike);
+        const auto draw = [] { return (NextRandom(random) & 0xFF) > 128; };
+        chase.keepsHeight = draw();
+        chase.onRider = draw();
+        random += uint64_t(int64_t(FrameCounter));
     }
+    chase.speed = camera.cut ? 0 : 0.9f * chase.speed;
+    return FollowFall(camera, row, bike);
+}
+
+static void JumpThere(Camera& camera, const ChaseWish& wish)
+{
+    camera.chase.skidScale = wish.skidScale;
+    camera.chase.target = wish.target;
+    camera.fov = wish.fov;
+    camera.up = wish.up;
+    camera.position = wish.eye;
+}
+
+static void GlideThere(Camera& camera, const ChaseWish& wish)
+{
+    const ChaseSharedSettings& shared = cameraSettings.chaseShared;
+    auto& chase = camera.chase;
+    chase.skidScale = Blend(chase.skidScale, wish.skidScale,
+                            wish.skidScale >= chase.skidScale ? shared.skidSmoothDown : shared.skidSmoothUp);
+    camera.fov = Blend(camera.fov, wish.fov, 0.3f);
+    camera.up = Blend(camera.up, wish.up, 0.1f);
+    chase.target = Blend(chase.target, wish.target, wish.targetShare);
+
+    // Each direction has a pace of its own: along the view, aside, and up.
+    const Vector3 look = Vec3Normalise(wish.target - wish.eye), move = wish.eye - camera.position;
+    const Vector3 aside = Vec3Normalise(Cross(worldUp, look)), above = Cross(look, aside);
+    const Vector3 sideMove = aside * Dot(move, aside), upMove = above * Dot(move, above);
+    camera.position +=
+        sideMove * chase.skidScale + upMove * 0.25f + (move - sideMove - upMove) * wish.eyeShare;
+}
+
+void Camera::SolveChase(const FilmedBike& bike)
+{
+    ChaseWish wish = Follow(*this, bike);
     if (cut)
         for (Vector3* const place : {&wish.eye, &wish.target})
             *place -= Vector3{bike.move.x, 0, bike.move.z};
     const Vector3 anchor = bike.crashTimer > 0 && !chase.onRider ? bike.Middle() : bike.Anchor();
-    wish.eye = KeepCameraClear(wish.eye, anchor);
+    wish.eye = KeepClearBehind(wish.eye, anchor);
     wish.fov -= SplitScreenFov();
-
-    if (cut)
-    {
-        chase.skidScale = wish.skidScale;
-        chase.target = wish.target;
-        fov = wish.fov;
-        up = wish.up;
-        position = wish.eye;
-    }
-    else
-    {
-        const ChaseSharedSettings& shared = cameraSettings.chaseShared;
-        chase.skidScale =
-            Blend(chase.skidScale, wish.skidScale,
-                  wish.skidScale >= chase.skidScale ? shared.skidSmoothDown : shared.skidSmoothUp);
-        fov = Blend(fov, wish.fov, 0.3f);
-        up = Blend(up, wish.up, 0.1f);
-        chase.target = Blend(chase.target, wish.target, wish.targetShare);
-
-        // Each direction has a pace of its own: along the view, aside, and up.
-        const Vector3 look = Vec3Normalise(wish.target - wish.eye), move = wish.eye - position;
-        const Vector3 aside = Vec3Normalise(Cross(worldUp, look)), above = Cross(look, aside);
-        const Vector3 sideMove = aside * Dot(move, aside), upMove = above * Dot(move, above);
-        position += sideMove * chase.skidScale + upMove * 0.25f + (move - sideMove - upMove) * wish.eyeShare;
-    }
+    cut ? JumpThere(*this, wish) : GlideThere(*this, wish);
     position = KeepCameraClear(position, anchor);
     forward = Vec3Normalise(chase.target - position);
     up = Vec3Normalise(up);

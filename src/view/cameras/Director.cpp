@@ -153,6 +153,8 @@ static bool LooksAhead(int mode)
     return mode <= CameraScreen || (IsMounted(mode) && !LooksBack(mode));
 }
 
+constexpr int none = -1; ///< no other mode
+
 /// A cut must show something else than before.
 static bool IsDirectorShotAcceptable(int now, int next)
 {
@@ -210,71 +212,87 @@ static int CrashShot(int mode)
     return mode == CameraTrackside || race->clock & 4 ? otherwise : int(CameraTrackside);
 }
 
+/// When a camera has handed over: the start as it always is, later by chance another kind of shot.
+static int ChooseShot(Camera& camera)
+{
+    if (race->clock < 100)
+    {
+        camera.startShot = true;
+        camera.trackNode = 0;
+        camera.cut = true;
+        return CameraTrackside;
+    }
+    shotRandom += uint64_t(int64_t(StepCounter));
+    if ((NextRandom(shotRandom) & 0xFF) >= 128 || race->ticks <= camera.director.switchTime + 180)
+        return none;
+    int next;
+    do
+        next = DrawShot();
+    while (!IsDirectorShotAcceptable(camera.mode, next));
+    return next;
+}
+
+/// The shot for which the next place beside the track is made; the one from there follows it.
+static int ObeyPlace(Camera& camera, int next)
+{
+    const int shown = next == none ? camera.mode : next;
+    if (!IsBesideTrack(shown))
+        return next;
+    const std::vector<CameraNode>& nodes = shown == CameraTolm ? cameraSets->tolm : cameraSets->trackside;
+    const size_t number = size_t(shown == CameraTolm ? camera.tolmNode : camera.trackNode);
+    if (number >= nodes.size() || !nodes[number].Has(CameraNode::ForcesMode))
+        return next;
+    camera.resumeMode = shown;
+    return ForcedMode(nodes[number].flags, next);
+}
+
+/// No camera beside the track sees the pit lane.
+static int FollowIntoPits(Camera& camera, int next)
+{
+    const int shown = next == none ? camera.mode : next;
+    if (!IsBesideTrack(shown) && shown != CameraHelicopter)
+        return next;
+    camera.resumeMode = shown;
+    return CameraChaseNear;
+}
+
 bool Camera::RunDirector()
 {
     director.nodeChanged = false;
     PickTrackNode();
     PickTolmNode();
 
-    constexpr int none = -1;
-    const bool directs = cameraSettings.automatic.camera;
-    int next = none;
-    const bool isDown = target->pose.crashTimer > 0;
-    if (isDown && !director.crashSeen && directs)
-        next = CrashShot(mode);
+    const bool directs = cameraSettings.automatic.camera, isDown = target->pose.crashTimer > 0;
+    int next = directs && isDown && !director.crashSeen ? CrashShot(mode) : none;
     director.crashSeen = isDown;
-
     if (director.nodeChanged || cut)
     {
-        if (directs && !isDown && race->clock < 100)
-        {
-            next = CameraTrackside;
-            startShot = true;
-            trackNode = 0;
-            cut = true;
-        }
-        else if (directs && !isDown)
-        {
-            shotRandom += uint64_t(int64_t(StepCounter));
-            if ((NextRandom(shotRandom) & 0xFF) < 128 && race->ticks > director.switchTime + 180)
-                do
-                    next = DrawShot();
-                while (!IsDirectorShotAcceptable(mode, next));
-        }
-        if (next != none)
-            resumeMode = none;
-        if (resumeMode != none)
-            next = std::exchange(resumeMode, none);
-
-        const int shown = next == none ? mode : next;
-        if (::IsBesideTrack(shown))
-        {
-            const std::vector<CameraNode>& nodes =
-                shown == CameraTolm ? cameraSets->tolm : cameraSets->trackside;
-            const size_t number = size_t(shown == CameraTolm ? tolmNode : trackNode);
-            if (number < nodes.size() && nodes[number].Has(CameraNode::ForcesMode))
-            {
-                next = ForcedMode(nodes[number].flags, next);
-                resumeMode = shown;
-            }
-        }
+        if (directs && !isDown)
+            next = ChooseShot(*this);
+        const int resumed = std::exchange(resumeMode, none);
+        next = ObeyPlace(*this, next == none ? resumed : next);
     }
     if (target->inPitLane)
-    {
-        // No camera beside the track sees the pit lane.
-        const int shown = next == none ? mode : next;
-        if (::IsBesideTrack(shown) || shown == CameraHelicopter)
-        {
-            resumeMode = shown;
-            next = CameraChaseNear;
-        }
-    }
+        next = FollowIntoPits(*this, next);
     if (next == none || next == mode)
         return false;
     const int resume = resumeMode;
     SetMode(next);
     resumeMode = resume;
     return true;
+}
+
+void Camera::Direct()
+{
+    const auto place = [&] { return mode == CameraTolm ? tolmNode : trackNode; };
+    const int placeBefore = place();
+    const bool isOtherShot = RunDirector() || (IsBesideTrack() && place() != placeBefore);
+    // Another bike is shown only with another shot, so that one cut does for both.
+    if (isOtherShot && AutoswitchTarget())
+    {
+        PickTrackNode();
+        PickTolmNode();
+    }
 }
 
 bool Camera::AutoswitchTarget()

@@ -268,7 +268,7 @@ void Camera::SolveOrvel()
     const std::vector<FixedShot>& shots = cameraSets->shots;
     if (shots.empty())
         return;
-    if (cut || (race->ticks != 0 && race->ticks % 600 == 0))
+    if (cut)
     {
         random += uint64_t(int64_t(StepCounter));
         track.shot = NextRandom(random) % int(shots.size());
@@ -317,71 +317,101 @@ static Vector3 LevelOut(const Vector3& up, const Vector3& forward)
     return Vec3Normalise(now + side * (Dot(side, level) / cameraSettings.helicopter.upDamping));
 }
 
+/// The part of its flight where the helicopter is, with the points before and behind it.
+struct FlightLeg
+{
+    const FlightPoint &before, &from, &to, &after;
+    float t = 0; ///< share of the way
+
+    Vector3 Position() const
+    {
+        return CatmullRom(before.position, from.position, to.position, after.position, t);
+    }
+    /// Half the height that it shows of the place looked at, metres.
+    float Size() const
+    {
+        const auto size = [](const FlightPoint& point)
+        { return std::tan(point.viewAngle) * point.lookDistance; };
+        return Blend(size(from), size(to), t);
+    }
+    bool ForcesMode() const { return (from.flags | to.flags) & CameraNode::ForcesMode; }
+};
+
+static FlightLeg FindLeg(const std::vector<FlightPoint>& points, LapPlace place)
+{
+    const auto passed = [&](const FlightPoint& point) { return int(LapPlace(place - point.lookPlace)); };
+    const auto last =
+        std::min_element(points.begin(), points.end(),
+                         [&](const FlightPoint& a, const FlightPoint& b) { return passed(a) < passed(b); });
+    const int count = int(points.size()), way = renderCheats[Cheat::ReverseTrack] ? count - 1 : 1;
+    const auto at = [&](int steps) -> const FlightPoint&
+    { return points[size_t((int(last - points.begin()) + steps * way) % count)]; };
+    const int span = LapPlace(at(1).lookPlace - last->lookPlace);
+    return {at(count - 1), *last, at(1), at(2), span == 0 ? 1 : float(passed(*last)) / float(span)};
+}
+
+/// Flies along the lap with the bike. It needs a while to catch up with one that was put elsewhere.
+static void FlyAlong(Camera& camera, LapPlace bike)
+{
+    auto& helicopter = camera.helicopter;
+    if (camera.cut)
+    {
+        camera.track = {.zoomTime = race->ticks};
+        helicopter = {.place = bike};
+        return;
+    }
+    helicopter.step = std::clamp(Past(bike, helicopter.place), helicopter.step - 1, helicopter.step + 1);
+    helicopter.place = LapPlace(helicopter.place + helicopter.step);
+}
+
+static Vector3 FlyTowards(const Vector3& goal, const Vector3& position)
+{
+    const HelicopterSettings& settings = cameraSettings.helicopter;
+    const Vector3 way = goal - position;
+    const float length = Vec3Length(way);
+    return length == 0
+               ? goal
+               : position + way * (std::min(length * settings.smoothness, float(settings.maxMove)) / length);
+}
+
+/// Closer by chance, and closer to bikes that have left the road.
+static float WantedFov(const Camera& camera, const FlightLeg& leg, float across)
+{
+    const HelicopterSettings& settings = cameraSettings.helicopter;
+    float zoom = 1;
+    if (camera.track.zoomSize != 0)
+        zoom = float(camera.track.zoomSize) / float(settings.minZoom + cameraSettings.trackside.zoomMask);
+    if (const float off = std::fabs(across) - 1; off > 0)
+        zoom = std::min(zoom, 1 - Blend(leg.from.offTrackNarrowing, leg.to.offTrackNarrowing, leg.t) *
+                                      std::min(off / settings.offTrackRange, 1.0f));
+    return zoom * std::atan(leg.Size() / std::max(Vec3Length(camera.focus - camera.position), 0.1f));
+}
+
 void Camera::SolveHeli(const FilmedBike& bike)
 {
-    const std::vector<FlightPoint>& points = cameraSets->flight;
-    if (FilmOnSkidPan(*this, bike) || points.empty())
+    if (FilmOnSkidPan(*this, bike) || cameraSets->flight.empty())
         return;
-    const HelicopterSettings& settings = cameraSettings.helicopter;
     const bool wasCut = cut;
     cut |= std::exchange(helicopter.handsOver, false);
-    const LapPlace place = bike.bike.cursor.place;
-    if (cut)
-    {
-        track = {.zoomTime = race->ticks};
-        helicopter = {.place = place};
-    }
-    else
-    {
-        // It needs a while to catch up with a bike that was put elsewhere.
-        helicopter.step = std::clamp(Past(place, helicopter.place), helicopter.step - 1, helicopter.step + 1);
-        helicopter.place = LapPlace(helicopter.place + helicopter.step);
-    }
-
-    const int count = int(points.size()), way = renderCheats[Cheat::ReverseTrack] ? count - 1 : 1;
-    const auto passed = [&](const FlightPoint& point)
-    { return int(LapPlace(helicopter.place - point.lookPlace)); };
-    const int here = int(std::min_element(points.begin(), points.end(),
-                                          [&](const FlightPoint& a, const FlightPoint& b)
-                                          { return passed(a) < passed(b); }) -
-                         points.begin());
-    const auto at = [&](int steps) -> const FlightPoint&
-    { return points[size_t((here + steps * way) % count)]; };
-    const FlightPoint &from = at(0), &to = at(1);
-    if ((from.flags | to.flags) & CameraNode::ForcesMode)
+    FlyAlong(*this, bike.bike.cursor.place);
+    const FlightLeg leg = FindLeg(cameraSets->flight, helicopter.place);
+    if (leg.ForcesMode())
     {
         helicopter.handsOver = cut = true;
         SolveMounted(bike, 5);
         cut = wasCut;
         return;
     }
-    const int span = LapPlace(to.lookPlace - from.lookPlace);
-    const float t = span == 0 ? 1 : float(passed(from)) / float(span);
-    const Vector3 goal = CatmullRom(at(count - 1).position, from.position, to.position, at(2).position, t);
-    const Vector3 flight = goal - position;
-    const float length = Vec3Length(flight);
-    if (cut)
-        position = goal;
-    else if (length > 0)
-        position += flight * (std::min(length * settings.smoothness, float(settings.maxMove)) / length);
-
+    position = cut ? leg.Position() : FlyTowards(leg.Position(), position);
     focus = bike.bike.physics->body.position;
     focusValid = true;
-    SteerTowards(*this, focus, settings.steering);
+    SteerTowards(*this, focus, cameraSettings.helicopter.steering);
     up = cut ? SquareTo(worldUp, forward) : LevelOut(up, forward);
     if (!cut)
         Wobble(*this);
 
-    ZoomByChance(*this, settings.minZoom);
-    const auto size = [](const FlightPoint& point) { return std::tan(point.viewAngle) * point.lookDistance; };
-    float zoom = track.zoomSize == 0
-                     ? 1
-                     : float(track.zoomSize) / float(settings.minZoom + cameraSettings.trackside.zoomMask);
-    if (const float off = std::fabs(bike.bike.cursor.across) - 1; off > 0)
-        zoom = std::min(zoom, 1 - Blend(from.offTrackNarrowing, to.offTrackNarrowing, t) *
-                                      std::min(off / settings.offTrackRange, 1.0f));
-    const float wanted =
-        zoom * std::atan(Blend(size(from), size(to), t) / std::max(Vec3Length(focus - position), 0.1f));
-    fov = cut ? wanted : Blend(fov, wanted, settings.zoomRate);
+    ZoomByChance(*this, cameraSettings.helicopter.minZoom);
+    const float wanted = WantedFov(*this, leg, bike.bike.cursor.across);
+    fov = cut ? wanted : Blend(fov, wanted, cameraSettings.helicopter.zoomRate);
     cut = wasCut;
 }

@@ -15,7 +15,7 @@
 #include "render/PictureCheats.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
-#include "view/FrameSkipper.h"
+#include "view/effects/FrameSkipper.h"
 #include "view/TrackSettings.h"
 #include "view/effects/OncePerRace.h"
 #include "view/effects/ParticleEmitters.h"

@@ -13,7 +13,7 @@
 #include "core/Singleton.h"
 #include "render/Buffers.h"
 #include "render/Mesh.h"
-#include "view/FrameSkipper.h"
+#include "view/effects/FrameSkipper.h"
 #include "view/cameras/Camera.h"
 
 #include <array>

@@ -8,8 +8,8 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
-#include "view/FrameSkipper.h"
 #include "view/TrackSettings.h"
+#include "view/effects/FrameSkipper.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"
@@ -101,8 +101,9 @@ void BlurTrackGrain(TrackModel& track, const Camera& camera)
     const Blur blur = FindBlur({.travel = camera.positionDelta,
                                 .turn = camera.forwardDelta,
                                 .turnScale = camera.zoom,
-                                .trackside = camera.IsBesideTrack(),
-                                .view = camera.forward});
+                                .trackside = camera.IsBesideTrack() || camera.mode == CameraHelicopter,
+                                .view = camera.forward,
+                                .none = camera.mode == CameraCrash && camera.GetDetailFactor() == 0});
     if (!skipper.CanSkipDetailBlur({camera.position, camera.forward, camera.up}, blur.angle, blur.amount))
         track.grain.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
 }
@@ -185,13 +186,7 @@ static uint32_t Masked()
 /// Detail textures blur while the view moves fast.
 struct DetailBias
 {
-    explicit DetailBias(const Camera& camera)
-    {
-        const float motion =
-            4 * Vec3Length(camera.positionDelta) + 20 * camera.zoom * Vec3Length(camera.forwardDelta);
-        const float fast = std::max(motion - 0.5f, 0.0f);
-        UpdateMipBias(fast * fast);
-    }
+    explicit DetailBias(const Camera& camera) { UpdateMipBias(camera.GetDetailFactor()); }
     ~DetailBias() { UpdateMipBias(); }
 };
 

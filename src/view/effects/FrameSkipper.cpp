@@ -1,4 +1,4 @@
-#include "view/FrameSkipper.h"
+#include "view/effects/FrameSkipper.h"
 
 #include "render/SceneSettings.h"
 #include "view/TrackSettings.h"
