@@ -19,22 +19,28 @@ static std::vector<Point2> RoundTrack()
     return line;
 }
 
-static void DrawDisplay(const std::vector<Point2>& line, const std::vector<MapRider>& riders)
+static const RaceReadings readings{.place = 7,
+                                   .lap = 3,
+                                   .lapTime = 3427,
+                                   .bestLap = 5651,
+                                   .gear = 4,
+                                   .speed = 187,
+                                   .revs = 0.87f,
+                                   .ahead = {"Tachikawa", 50},
+                                   .behind = {"van der Velde", 81},
+                                   .sectorGap = -19,
+                                   .showSectorGap = true};
+
+/// As a race draws it: readings and a message in each view; a map in each of up to two, or one for all.
+static void DrawDisplay(int views, const std::vector<Point2>& line, const std::vector<MapRider>& riders)
 {
-    const View view = SplitScreen(1, false)[0];
-    DrawReadings(view, {.place = 7,
-                        .lap = 3,
-                        .lapTime = 3427,
-                        .bestLap = 5651,
-                        .gear = 4,
-                        .speed = 187,
-                        .revs = 0.87f,
-                        .ahead = {"Tachikawa", 50},
-                        .behind = {"van der Velde", 81},
-                        .sectorGap = -19,
-                        .showSectorGap = true});
-    DrawMap(line, {0.117f, 0.62f}, 0.17f, riders);
-    DrawMessage(view, {look::SignWatch, "Joris van der Velde  1:34.02", "Fastest lap"});
+    for (const View& view : SplitScreen(views, false))
+    {
+        DrawReadings(view, readings);
+        DrawMessage(view, {look::SignWatch, "Joris van der Velde  1:34.02", "Fastest lap"});
+    }
+    for (int i = 0; i < (views > 2 ? 1 : views); ++i)
+        DrawMap(line, 0, {0.117f, 0.62f}, 0.17f, riders);
     End2D();
 }
 
@@ -50,9 +56,12 @@ int main(int, char** arguments)
     for (int i = 0; i < 20; ++i)
         riders.push_back({0.6f - 0.02f * float(i), i == 6});
     const std::vector<Point2> line = RoundTrack();
-    Shortest time;
-    for (int i = 0; i < 300; ++i)
-        time.Run([&] { DrawDisplay(line, riders); });
-    std::printf("the race display  %.3f ms  (aim 0.5)%s\n", time.milliseconds,
-                time.milliseconds > 0.5 ? "  MISSED" : "");
+    for (const int views : {1, 2, 4})
+    {
+        Shortest time;
+        for (int i = 0; i < 300; ++i)
+            time.Run([&] { DrawDisplay(views, line, riders); });
+        std::printf("the race display, %d views  %.3f ms  (aim 0.5)%s\n", views, time.milliseconds,
+                    time.milliseconds > 0.5 ? "  MISSED" : "");
+    }
 }

@@ -8,6 +8,7 @@
 #include "input/PlayerInput.h"
 #include "render/Transforms.h"
 #include "sound/Sound.h"
+#include "ui/MenuValues.h"
 #include "ui/TextPages.h"
 #include "ui/UiTexts.h"
 #include "view/bikes/LogoLayers.h"
@@ -60,7 +61,7 @@ static std::string Numbered(TextId id, int number)
 }
 static std::string Labelled(TextId id, const std::string& value)
 {
-    return Text(id) + ": " + value;
+    return LabelValue(LookupText(id), value);
 }
 
 // Panels beside the rider, who stays in sight

@@ -59,8 +59,8 @@ std::vector<std::string> Describe(const SessionFacts& facts)
 {
     const auto line = [](TextId label, const std::vector<EnumChoice>& choices, int value)
     {
-        return std::string(LookupText(label)) + ": " +
-               choices[size_t(std::clamp(value, 0, int(choices.size()) - 1))].text;
+        return LabelValue(LookupText(label),
+                          choices[size_t(std::clamp(value, 0, int(choices.size()) - 1))].text);
     };
     std::vector<std::string> lines = {line(textScoring, ListScorings(), facts.scoring)};
     if (facts.scoring == uint8_t(Scoring::Qualify))

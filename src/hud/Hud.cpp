@@ -328,16 +328,18 @@ static void DrawMaps(const std::vector<View>& views)
 {
     if (!raceSettings.showMap || display.line.size() < 3)
         return;
+    const auto draw = [](const Point2& at, float size, const RaceBike* only)
+    { DrawMap(display.line, float(race->track.startPlace) / 65536, at, size, RidersOnMap(only)); };
     const float middle = (ScreenLeft() + ScreenRight()) / 2;
     if (views.size() == 3)
     {
-        DrawMap(display.line, {(middle + ScreenRight()) / 2, 0.545f}, 0.31f, RidersOnMap(nullptr));
+        draw({(middle + ScreenRight()) / 2, 0.545f}, 0.31f, nullptr);
         DrawPlayersBelowMap(middle);
     }
     else if (views.size() == 4)
     {
         DrawRoundedBox({{middle - 0.09f, 0.315f}, {middle + 0.09f, 0.435f}}, night);
-        DrawMap(display.line, {middle, 0.375f}, 0.11f, RidersOnMap(nullptr));
+        draw({middle, 0.375f}, 0.11f, nullptr);
     }
     else
         for (size_t i = 0; i < views.size(); ++i)
@@ -345,7 +347,7 @@ static void DrawMaps(const std::vector<View>& views)
             const Box2& box = views[i].box;
             const bool whole = views.size() == 1;
             const Point2 at{box.min.x + (whole ? 0.117f : 0.09f), box.max.y - (whole ? 0.13f : 0.07f)};
-            DrawMap(display.line, at, whole ? 0.17f : 0.125f, RidersOnMap(cameras[i].target));
+            draw(at, whole ? 0.17f : 0.125f, cameras[i].target);
         }
 }
 

@@ -81,13 +81,13 @@ static void Explain(Tutorial& lesson)
 {
     lesson.isExplained = true;
     const auto text = [](const Spaghetto& part) { return std::string(part.IsSet() ? part.Text() : ""); };
-    ShowAlert(text(lesson.data.name) + ": " + text(lesson.data.task) + " " + text(lesson.data.notes), {},
+    ShowAlert(text(lesson.data.task) + " " + text(lesson.data.notes), {},
               [](int)
               {
                   if (race && race->school && race->school->lesson)
                       race->school->lesson->StepPhase();
               },
-              {.isNarrated = true});
+              {.title = text(lesson.data.name), .isNarrated = true});
 }
 
 static void UpdateLesson(Tutorial& lesson)

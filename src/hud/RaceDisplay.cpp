@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 using namespace look;
 
@@ -254,7 +255,69 @@ void DrawStartLights(const View& view, Texture* lamp, int lit)
     }
 }
 
-void DrawMap(std::vector<Point2> line, const Point2& centre, float size, const std::vector<MapRider>& riders)
+// The map
+
+struct MapSpot
+{
+    Point2 at, way; ///< the way has the length of a piece of the line
+};
+static MapSpot FindOnMap(const std::vector<Point2>& line, float along)
+{
+    const float place = along * float(line.size());
+    const size_t i = size_t(place) % line.size(), next = (i + 1) % line.size();
+    const float t = place - std::floor(place);
+    return {line[i] * (1 - t) + line[next] * t, line[next] - line[i]};
+}
+
+static void DrawStartLine(const MapSpot& spot)
+{
+    const Point2 across =
+        Point2{-spot.way.y, spot.way.x} * (0.0075f / std::max(std::hypot(spot.way.x, spot.way.y), 1e-6f));
+    const Colour clear = Faded(night, 0);
+    DrawOutlinedLine(spot.at - across, spot.at + across, {0.0022f, 0.0012f, night, clear, clear});
+    DrawOutlinedLine(spot.at - across, spot.at + across, {0.0010f, 0.0008f, paper, clear, clear});
+}
+
+/// The free place for a plate that is nearest to where it belongs.
+static Box2 FindRoom(const Point2& wanted, const Point2& half, const std::vector<Box2>& taken)
+{
+    constexpr float step = 0.004f, gap = 0.0015f;
+    constexpr int ways = 16;
+    for (float away = 0;; away += step)
+        for (int i = 0; i < ways; ++i)
+        {
+            const float angle = float(i) / ways * 2 * std::numbers::pi_v<float>;
+            const Point2 at = wanted + Point2{std::cos(angle), std::sin(angle)} * away;
+            const Box2 box{at - half, at + half};
+            const auto overlaps = [&](const Box2& other)
+            {
+                return box.min.x < other.max.x + gap && other.min.x < box.max.x + gap &&
+                       box.min.y < other.max.y + gap && other.min.y < box.max.y + gap;
+            };
+            if (std::none_of(taken.begin(), taken.end(), overlaps))
+                return box;
+        }
+}
+
+/// A plate with each player's place. Those of riders who are close together stand side by side.
+static void DrawPlayersOnMap(const std::vector<Point2>& line, const std::vector<MapRider>& riders)
+{
+    constexpr float halfHeight = 0.011f;
+    std::vector<Box2> plates;
+    for (size_t i = 0; i < riders.size(); ++i)
+    {
+        if (!riders[i].player)
+            continue;
+        const std::string place = std::to_string(i + 1);
+        const Point2 half{std::max(halfHeight, Width(place, label) / 2 + 0.005f), halfHeight};
+        plates.push_back(FindRoom(FindOnMap(line, riders[i].along).at, half, plates));
+        DrawLeaning(plates.back(), red, digitSlope);
+        Print(place, plates.back().min + half, label, paper, Middle);
+    }
+}
+
+void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float size,
+             const std::vector<MapRider>& riders)
 {
     for (Point2& p : line)
         p = centre + p * (size / 2);
@@ -263,32 +326,18 @@ void DrawMap(std::vector<Point2> line, const Point2& centre, float size, const s
     };
     band(0.0036f, 0.0016f, Faded(night, 0.75f)); // so that the line shows on any ground
     band(0.0016f, 0.0010f, paper);
+    DrawStartLine(FindOnMap(line, start));
 
-    const auto at = [&](float along)
-    {
-        const float place = along * float(line.size());
-        const size_t i = size_t(place) % line.size(), next = (i + 1) % line.size();
-        const float t = place - std::floor(place);
-        return std::pair{line[i] * (1 - t) + line[next] * t, line[next] - line[i]};
-    };
+    for (size_t i = riders.size(); i-- > 0;)
+        if (!riders[i].player)
+            DrawSign(SignRider, FindOnMap(line, riders[i].along).at, 0.0115f, {200, 208, 220});
     const auto isPlayer = [](const MapRider& rider) { return rider.player; };
-    const bool shared = std::count_if(riders.begin(), riders.end(), isPlayer) > 1;
-    for (size_t i = riders.size(); i-- > 0;)
-        if (!riders[i].player)
-            DrawSign(SignRider, at(riders[i].along).first, 0.0115f, {200, 208, 220});
-    for (size_t i = riders.size(); i-- > 0;)
-    {
-        if (!riders[i].player)
-            continue;
-        const auto [spot, way] = at(riders[i].along);
-        if (!shared)
+    if (std::count_if(riders.begin(), riders.end(), isPlayer) > 1)
+        return DrawPlayersOnMap(line, riders);
+    for (const MapRider& rider : riders)
+        if (rider.player)
         {
+            const auto [spot, way] = FindOnMap(line, rider.along);
             DrawSign(SignPlayer, spot, 0.026f, redLit, std::atan2(way.x, -way.y));
-            continue;
         }
-        const std::string place = std::to_string(i + 1);
-        const Point2 half{std::max(0.011f, Width(place, label) / 2 + 0.005f), 0.011f};
-        DrawLeaning({spot - half, spot + half}, red, digitSlope);
-        Print(place, spot, label, paper, Middle);
-    }
 }

@@ -69,6 +69,7 @@ struct MapRider
     float along = 0; ///< the track, 0 to 1
     bool player = false;
 };
-/// The track's closed line fills a square from -1 to 1. One player is an arrow. On a map for several each is the place
-/// that stands large in his or her view.
-void DrawMap(std::vector<Point2> line, const Point2& centre, float size, const std::vector<MapRider>& riders);
+/// The track's closed line fills a square from -1 to 1; the start line lies at `start` of it. One player is an arrow. On a
+/// map for several each is the place that stands large in his or her view.
+void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float size,
+             const std::vector<MapRider>& riders);

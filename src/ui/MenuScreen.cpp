@@ -25,6 +25,7 @@ void Page::DrawBackground(float progress)
         UiAlpha = 1 - std::abs(progress);
         DrawRectangle(WholeScreen(), Faded(night, 0.45f));
         DrawFade(WholeScreen(), Faded(night, 0.80f));
+        DrawShade({WholeScreen().min, {WholeScreen().max.x, 0.22f}}, Faded(night, 0.7f), Faded(night, 0));
     }
 }
 

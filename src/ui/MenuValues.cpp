@@ -1,5 +1,6 @@
 #include "ui/MenuValues.h"
 
+#include "core/Format.h"
 #include "input/Input.h"
 #include "sound/Sound.h"
 #include "ui/Look.h"
@@ -32,6 +33,11 @@ static PopupSettings enumPopup{{"ui/enum_popup/xgap", 0.12f, 0, 0.5f},
                                {"ui/enum_popup/desc_ygap", 0.015f, 0, 0.375f}};
 static FloatTweakVariable choicesY{"ui/enum_popup/menuy", 0.028f, 0, 0.375f}; ///< below the description
 static FloatTweakVariable choicesSize{"ui/enum_popup/menufontsize", 18, 0, 100};
+
+std::string LabelValue(const std::string& label, const std::string& value)
+{
+    return FormatText("%(%s%s)s", label, value, LookupText(textValue));
+}
 
 std::string IntValue::ValueText(int value) const
 {

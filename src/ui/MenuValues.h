@@ -7,6 +7,9 @@
 
 #include "ui/Screen.h"
 
+/// "Laps: 5", as the player's language writes it.
+std::string LabelValue(const std::string& label, const std::string& value);
+
 class MenuValue
 {
 public:
@@ -21,7 +24,7 @@ public:
     std::string RowText() const
     {
         const std::shared_ptr<int> before = shown.lock();
-        return label + ": " + ValueText(before ? *before : get());
+        return LabelValue(label, ValueText(before ? *before : get()));
     }
     virtual std::string ValueText(int value) const = 0;
     /// `finished` learns 0, or Screen::Back when the player changed nothing.
