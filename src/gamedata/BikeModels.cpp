@@ -3,7 +3,7 @@
 #include "gamedata/RecordFields.h"
 
 // The numbers stand in profiles, replays and packets: the order never changes.
-static constexpr std::array<const char*, bikeModelCount> keys = {
+constexpr std::array<const char*, bikeModelCount> bikeModelKeys = {
     // Grand Prix
     "gp_hayatori_h5r",
     "gp_hayatori_h5c",
@@ -62,7 +62,7 @@ void LoadBikeModels(ScriptState& script)
     ForEachRecord(script, "bikes",
                   [](const char* key, const Scripting::LuaObject& record)
                   {
-                      const int i = FindKey(keys, key);
+                      const int i = FindKey(bikeModelKeys, key);
                       if (i < 0)
                           return true;
                       models[i].key = InternText(key);

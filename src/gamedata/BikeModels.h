@@ -13,6 +13,7 @@ enum class BikeModel : int
 {
 };
 constexpr int bikeModelCount = 28; ///< 0 to 11 Grand Prix, 12 to 27 extreme
+extern const std::array<const char*, bikeModelCount> bikeModelKeys;
 
 /// Numbers in the lists of NameList.h.
 enum class BikeCategory : int

@@ -6,7 +6,7 @@
 #include <deque>
 
 // The numbers stand in profiles, replays and packets: the order never changes.
-static constexpr std::array<const char*, bikeLiveryCount> bikeLiveryKeys = {
+constexpr std::array<const char*, bikeLiveryCount> bikeLiveryKeys = {
     // Grand Prix, by team
     "custom_gp2004_hayatori",
     "custom_gp2004_okamitsu",

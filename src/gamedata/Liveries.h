@@ -66,6 +66,7 @@ struct PixelLogoData
 };
 
 constexpr int bikeLiveryCount = 24; ///< 0 to 8 Grand Prix, 9 to 23 extreme
+extern const std::array<const char*, bikeLiveryCount> bikeLiveryKeys;
 
 /// By number. A slot that the script lacks has no key.
 extern std::array<BikeLiveryData, bikeLiveryCount> bikeLiveries;

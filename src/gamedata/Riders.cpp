@@ -9,7 +9,7 @@
 #include <bitset>
 
 // The numbers stand in profiles and packets: the order never changes.
-static constexpr std::array<const char*, builtInRiderCount> keys = {
+constexpr std::array<const char*, builtInRiderCount> riderKeys = {
     // Grand Prix, two to a team
     "arcuri",
     "morishige",
@@ -104,7 +104,7 @@ static void ReadRider(int i, const Scripting::LuaObject& script)
     BuiltInRiderData& rider = riders[i];
     const std::string persistent = FormatText("riders/%d/persistent", i);
     rider.index = i;
-    rider.key = InternText(keys[i]);
+    rider.key = InternText(riderKeys[i]);
     riderFields.ReadAll(script, rider, FormatText("riders/%d/transient", i).c_str());
     saveFields.ReadAll(script, rider.save, persistent.c_str());
     experienceFields.ReadAll(script, rider.save.experience, persistent.c_str());
@@ -121,7 +121,7 @@ void LoadRiders(ScriptState& script)
     ForEachRecord(script, "riders",
                   [](const char* key, const Scripting::LuaObject& record)
                   {
-                      if (const int i = FindKey(keys, key); i >= 0)
+                      if (const int i = FindKey(riderKeys, key); i >= 0)
                       {
                           ReadRider(i, record);
                           ++loadedCount;

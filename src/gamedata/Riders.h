@@ -146,6 +146,7 @@ private:
 // The built-in riders
 
 constexpr int builtInRiderCount = 54; ///< 0 to 23 Grand Prix, then ten for each extreme class
+extern const std::array<const char*, builtInRiderCount> riderKeys;
 
 /// Fills the table from the script's table "riders". Teams and bike models come first.
 void LoadRiders(ScriptState& script);

@@ -20,6 +20,8 @@
 //
 //     cone 12.5 0 80  45
 //
+// Where a folder "instances" lies beside SOURCE's own, it must have the shape of each type.
+//
 //     collision spheres SOURCE FILE
 //
 // One sphere to a line, centre and radius, for a ".world" or ".notworld" file; with the number of a bone
@@ -155,8 +157,10 @@ private:
 
 // Loose objects
 
-static Bytes MakeObjects(SourceLines source)
+static Bytes MakeObjects(const std::filesystem::path& path)
 {
+    SourceLines source(path);
+    const std::filesystem::path shapes = path.parent_path() / "../instances";
     struct Type
     {
         std::string name;
@@ -167,6 +171,8 @@ static Bytes MakeObjects(SourceLines source)
     while (source.NextLine())
     {
         const std::string name = source.Word();
+        if (exists(shapes) && !exists(shapes / (name + ".world")))
+            source.Fail("there is no object \"" + name + "\"");
         auto type = std::find_if(types.begin(), types.end(), [&](const Type& t) { return t.name == name; });
         if (type == types.end())
             type = types.insert(type, {name, 0, {}});
@@ -222,7 +228,7 @@ static Bytes Make(const std::string& kind, const std::string& source)
     if (kind == "ground")
         return BuildCollisionFile(Ground(source).triangles);
     if (kind == "objects")
-        return MakeObjects(SourceLines(source));
+        return MakeObjects(source);
     if (kind == "spheres")
         return MakeSpheres(SourceLines(source));
     throw std::runtime_error("unknown kind of shape \"" + kind + "\"");

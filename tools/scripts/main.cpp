@@ -1,17 +1,19 @@
-// Links: core
+// Links: gamedata
 // Writes the game's data scripts, one for each language, from the sources in assets/scripts/:
 //
 //     scripts SOURCES TEXTS DATA      writes DATA/scripts/NAME.LANGUAGE.lua
 //
 // The sources find the named texts of assets/texts/ in the table "text", in English where the language lacks one. A
-// script that does not run stops the build, with its line.
+// script that does not run, or whose fields are not those of assets/scripts/fields.txt, stops the build, with its line.
 
+#include "Fields.h"
 #include "common/TextList.h"
 #include "core/Language.h"
 #include "core/Log.h"
 #include "core/Scripts.h"
 
 #include <algorithm>
+#include <deque>
 #include <iostream>
 #include <iterator>
 #include <regex>
@@ -73,22 +75,25 @@ int main(int argc, char** argv)
 
     for (const Language& language : AllLanguages())
     {
-        bool good = true;
         const TextList textList = ReadTexts(texts, language.name);
         const std::string textTable = MakeTextTable(textList);
+        std::deque<ScriptState> states;
+        SourceScripts scripts;
+        bool good = true;
         for (const fs::directory_entry& entry : fs::directory_iterator(sources))
         {
             if (entry.path().extension() != ".lua")
                 continue;
-            std::string script = ReadFile(entry.path());
-            CheckTextNames(entry.path(), script, textList);
-            if (script.find("text.") != script.npos || script.find("text[") != script.npos)
-                script.insert(0, textTable);
-            good = ScriptState().Run(script, entry.path().c_str()) && good;
-            const fs::path path = target / (entry.path().stem().string() + "." + language.name + ".lua");
+            const std::string source = ReadFile(entry.path()), name = entry.path().stem();
+            CheckTextNames(entry.path(), source, textList);
+            const bool hasTexts = source.find("text.") != source.npos || source.find("text[") != source.npos;
+            const std::string script = (hasTexts ? textTable : "") + source;
+            good = states.emplace_back().Run(script, entry.path().c_str()) && good;
+            scripts[name] = {entry.path(), source, &states.back()};
+            const fs::path path = target / (name + "." + language.name + ".lua");
             good = bool(std::ofstream(path, std::ios::binary) << script) && good;
         }
-        if (!good)
+        if (!good || !CheckFields(sources / "fields.txt", scripts))
             return 1;
     }
 }

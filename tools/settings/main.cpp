@@ -6,7 +6,9 @@
 // The game passes over a line that it doesn't understand; here it stops the build.
 
 #include "core/TweakVariables.h"
+#include "physics/InstanceTweaks.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -28,6 +30,33 @@ static bool IsUnderstood(const TweakVariable& variable, const std::string& value
     return std::regex_match(value, line);
 }
 
+template <class Variable>
+static bool FindRange(const TweakVariable& setting, std::pair<float, float>& range)
+{
+    const auto* const variable = dynamic_cast<const Variable*>(&setting);
+    if (variable)
+        range = {float(variable->minimum), float(variable->maximum)};
+    return variable;
+}
+
+/// Whether the game would move a number into the setting's range. One that says its own, "8 (0, 20)", may hold it.
+static bool IsInRange(const TweakVariable& variable, const std::string& value)
+{
+    std::pair<float, float> range;
+    const bool isList = FindRange<FloatTweakListWorker>(variable, range);
+    if (!isList && (value.find('(') != value.npos || !(FindRange<FloatTweakVariable>(variable, range) ||
+                                                       FindRange<IntTweakVariable>(variable, range) ||
+                                                       FindRange<ByteTweakVariable>(variable, range))))
+        return true;
+    static const std::regex number(R"(-?\d+(\.\d+)?)");
+    return std::all_of(std::sregex_iterator(value.begin(), value.end(), number), std::sregex_iterator(),
+                       [&](const std::smatch& match)
+                       {
+                           const float read = std::strtof(match.str().c_str(), nullptr);
+                           return read >= range.first && read <= range.second;
+                       });
+}
+
 /// What is wrong with a line; empty when it is good.
 static std::string FindFault(std::string line)
 {
@@ -42,9 +71,17 @@ static std::string FindFault(std::string line)
     const TweakVariable* const variable = FindTweakVariable(key.c_str());
     if (!variable)
         return "there is no setting \"" + key + "\"";
-    const size_t value = line.find_first_not_of(" \t", equals + 1);
-    if (value == line.npos || !IsUnderstood(*variable, line.substr(value)))
+    const size_t start = line.find_first_not_of(" \t", equals + 1);
+    const std::string value = start == line.npos ? "" : line.substr(start);
+    if (value.empty() || !IsUnderstood(*variable, value))
         return key + " can't have this value";
+    if (!IsInRange(*variable, value))
+        return key + " goes from " + variable->GetRangeText();
+    const int type = variable == &instanceTweaks.type
+                         ? FindEnumValueByName(instanceTweaks.type.names, value.c_str())
+                         : int(ObjectType::Cone);
+    if (!IsPlacedObject(ObjectType(type)))
+        return "this is no type of loose objects";
     return {};
 }
 
@@ -68,8 +105,11 @@ int main(int count, char** words)
         return 2;
     }
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(words[1]))
-        if (entry.path().extension() == ".cfg" || entry.path().extension() == ".params")
+    {
+        const std::string kind = entry.path().extension();
+        if (kind == ".cfg" || kind == ".params" || kind == ".aiparams" || kind == ".tweaks")
             Check(entry.path());
+    }
     if (count == 3)
         fs::copy(words[1], words[2], fs::copy_options::recursive | fs::copy_options::overwrite_existing);
 }

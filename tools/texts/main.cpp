@@ -71,9 +71,9 @@ int main(int argumentCount, char** arguments)
             if (!(IsTextNumber(key) ? uses : english).contains(key))
                 StopAt(path, line.number,
                        "nobody asks for this text; does uses.txt or English.txt lack a line?");
-            const auto original = english.find(key);
-            if (original != english.end() && FindMarkers(line.text) != FindMarkers(original->second.text))
-                StopAt(path, line.number, "its %1, %2 ... are not those of the English text");
+            const TextLine& model = (IsTextNumber(key) ? uses : english).at(key);
+            if (FindMarkers(line.text) != FindMarkers(model.text))
+                StopAt(path, line.number, "its %1, %2 ... are not those of \"" + model.text + '"');
         }
         std::map<uint32_t, std::string> texts;
         for (const auto& [key, line] : ReadTexts(sources, language.name))
