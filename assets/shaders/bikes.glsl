@@ -129,14 +129,16 @@ vec4 tex_ghost()
     return vec4(mix(vec3(dot(texel.rgb, vec3(0.333))), texel.rgb, 0.5) + sqrt(Mirror(s) * Fresnel(s)), texel.a * c[1].z);
 }
 
-// One sees through the screen, and the sky in it, from both sides.
+// One sees through the tinted screen, and the sky in it from both sides. The result is that of drawing the glass and then the
+// sky over it.
 vec4 windscreen()
 {
     Surface s = Look();
     s.facing = abs(dot(s.normal, s.view));
     vec4 tint = texture(stage0, place[0].xy);
-    float strength = clamp(sqrt(Fresnel(s)) * c[1].w, 0.0, 1.0);
-    return vec4(mix(tint.rgb * Tint(), sqrt(Mirror(s)), strength), max(tint.a, strength) * c[1].z);
+    float glass = tint.a * c[1].z, sky = clamp(sqrt(Fresnel(s)) * c[1].w, 0.0, 1.0);
+    float both = glass + sky - glass * sky;
+    return vec4(mix(tint.rgb * Tint(), sqrt(Mirror(s)), sky / max(both, 0.001)), both);
 }
 
 vec4 windscreen_reflection()

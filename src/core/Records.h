@@ -129,12 +129,16 @@ public:
     /// the tweak keys ("tracks/lemans_2004"); without it the record is never tweakable.
     void ReadAll(const Scripting::LuaObject& table, Owner& record, const char* recordKey = nullptr) const
     {
-        const bool tweakable = recordKey && table.GetField("_tweakable").GetBool();
+        ReadPart(table, record, table.GetField("_tweakable").GetBool() ? recordKey : nullptr);
+    }
+    /// The same for a table within a record, which is tweakable when the record is: then it has a key.
+    void ReadPart(const Scripting::LuaObject& table, Owner& record, const char* tweakKey) const
+    {
         for (const Field& field : fields)
         {
             // The key lives as long as the variable: for the run.
             const Spaghetto key =
-                tweakable ? InternText(FormatText("%s/%s", recordKey, field.name).c_str()) : Spaghetto();
+                tweakKey ? InternText(FormatText("%s/%s", tweakKey, field.name).c_str()) : Spaghetto();
             field.read(table.GetField(field.name), record, key.IsSet() ? key.Text() : nullptr);
         }
     }

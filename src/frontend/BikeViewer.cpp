@@ -226,6 +226,19 @@ void BikeViewer::State::DrawRider(float light)
     body.DrawSkinned(pose.SkinMatrices(), 1, solid | NoAlphaWrite);
 }
 
+void BikeViewer::DrawLogos(LogoBank bank, int chosen, const Point2& corner, float size)
+{
+    if (!state->own)
+        return;
+    End2D();
+    const KeepCamera keep;
+    state->Paint();
+    SetOrthographicProjection(-corner.x / size, (1 - corner.x) / size, -corner.y / size,
+                              (ScreenBottom - corner.y) / size, -1, 1, true);
+    state->painter.DrawLogoSheet(bank, chosen, state->own->livery, state->own->look);
+    End2D();
+}
+
 /// The part of the picture that a box of the page covers.
 static ViewportRect ToViewport(const Box2& area)
 {

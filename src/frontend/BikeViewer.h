@@ -29,6 +29,8 @@ public:
     /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h). Without
     /// light there is a shadow left of him.
     void Draw(const Box2& area, float angle, float zoom, float light = 1);
+    /// The logos of the rider's own look, flat, on a square sheet of so many screen units. The chosen one has an outline.
+    void DrawLogos(LogoBank bank, int chosen, const Point2& corner, float size);
 
 private:
     struct State;

@@ -11,7 +11,6 @@
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
 #include "ui/UiTexts.h"
-#include "view/bikes/LogoLayers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,7 +26,7 @@ enum : TextId
     textLeathers,
     textOwnLogo,
     textLookNumber,
-    textName,
+    textTeam,
     textNumber,
     textCountry,
     textDesign,
@@ -67,13 +66,15 @@ static std::string Labelled(TextId id, const std::string& value)
 // Panels beside the rider, who stays in sight
 
 constexpr float panelRight = 0.44f;
+constexpr float sheetSize = 0.3f; ///< of logos
+constexpr int panelLayer = 4;     ///< of all, as of texts that are typed: each leads back to the one before
 
 /// A window on the left that only shows while it is the one that listens.
 struct RiderEditor::Panel : Screen
 {
-    Panel(RiderEditor& editor, int onLayer, std::string title) : editor(editor), title(std::move(title))
+    Panel(RiderEditor& editor, std::string title) : editor(editor), title(std::move(title))
     {
-        layer = onLayer;
+        layer = panelLayer;
         fadeIn = fadeOut = FadeSteps(8);
     }
 
@@ -93,11 +94,8 @@ struct RiderEditor::Panel : Screen
 class RiderEditor::ListPanel : public Panel
 {
 public:
-    ListPanel(RiderEditor& editor, int layer, std::string title, int selection = 0)
-        : Panel(editor, layer, std::move(title)),
-          start(selection),
-          selection(selection),
-          cursor(float(selection))
+    ListPanel(RiderEditor& editor, std::string title, int selection = 0)
+        : Panel(editor, std::move(title)), start(selection), selection(selection), cursor(float(selection))
     {
     }
 
@@ -211,9 +209,8 @@ private:
 class RiderEditor::ColourPanel : public Panel
 {
 public:
-    ColourPanel(RiderEditor& editor, int layer, std::string title, const Colour& now,
-                std::function<void(Colour)> set)
-        : Panel(editor, layer, std::move(title)), set(std::move(set))
+    ColourPanel(RiderEditor& editor, std::string title, const Colour& now, std::function<void(Colour)> set)
+        : Panel(editor, std::move(title)), set(std::move(set))
     {
         FindNearestPaletteColor(now, row, column);
         start = PaletteColor(row, column);
@@ -260,8 +257,8 @@ private:
 class RiderEditor::PicturePanel : public Panel
 {
 public:
-    PicturePanel(RiderEditor& editor, int layer, std::string title, LogoLayer& logo)
-        : Panel(editor, layer, std::move(title)), logo(logo), start(logo.picture)
+    PicturePanel(RiderEditor& editor, std::string title, LogoLayer& logo)
+        : Panel(editor, std::move(title)), logo(logo), start(logo.picture)
     {
     }
 
@@ -322,9 +319,9 @@ public:
         bool wraps = false;
         int up = 1; ///< what the upper direction does
     };
-    ValuePanel(RiderEditor& editor, int layer, std::string title, std::vector<Axis> axes,
+    ValuePanel(RiderEditor& editor, std::string title, std::vector<Axis> axes,
                std::function<std::string()> readout)
-        : Panel(editor, layer, std::move(title)), axes(std::move(axes)), readout(std::move(readout))
+        : Panel(editor, std::move(title)), axes(std::move(axes)), readout(std::move(readout))
     {
         for (const Axis& axis : this->axes)
             start.push_back(axis.get());
@@ -414,10 +411,10 @@ void RiderEditor::Open(std::shared_ptr<Screen> panel)
         std::move(panel), [](int) {}, GetScreenInputOwner(*this));
 }
 
-void RiderEditor::PickOne(int layer, std::string title, std::vector<std::string> choices, int chosen,
+void RiderEditor::PickOne(std::string title, std::vector<std::string> choices, int chosen,
                           std::function<void(int)> change, std::function<void(int)> accept)
 {
-    auto panel = std::make_shared<ListPanel>(*this, layer, std::move(title), chosen);
+    auto panel = std::make_shared<ListPanel>(*this, std::move(title), chosen);
     panel->items = [choices = std::move(choices)]
     {
         std::vector<MenuItem> rows;
@@ -427,18 +424,17 @@ void RiderEditor::PickOne(int layer, std::string title, std::vector<std::string>
     };
     panel->changed = std::move(change);
     if (accept)
-        panel->chosen = [accept = std::move(accept), layer](int row)
+        panel->chosen = [accept = std::move(accept)](int row)
         {
             accept(row);
-            GoBack(layer);
+            GoBack(panelLayer);
         };
     Open(std::move(panel));
 }
 
-void RiderEditor::PickColour(int layer, std::string title, std::function<Colour()> get,
-                             std::function<void(Colour)> set)
+void RiderEditor::PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set)
 {
-    Open(std::make_shared<ColourPanel>(*this, layer, std::move(title), get(), std::move(set)));
+    Open(std::make_shared<ColourPanel>(*this, std::move(title), get(), std::move(set)));
 }
 
 // The page
@@ -453,6 +449,11 @@ RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
       looksBefore(player.record.appearances),
       lookBefore(player.record.appearance)
 {
+    // At first he is the player himself, on a bike of his own.
+    if (record.name[0] == 0)
+        rider.SetName(player.record.name);
+    if (record.teamName[0] == 0)
+        rider.SetTeamName(player.record.name);
     spin = {.angle = 1.53f,
             .zoom = 0.1f,
             .idleThreshold = 30,
@@ -487,9 +488,9 @@ void RiderEditor::FillRows()
         [this] { ChooseHelmet(); });
     add(Text(textBike), [this] { EditPaint(true); });
     add(Text(textLeathers), [this] { EditPaint(false); });
-    add(Text(textOwnLogo), [this] { EditLogos(4, Text(textOwnLogo), Look().riderEmblem); });
+    add(Text(textOwnLogo), [this] { EditLogos(Text(textOwnLogo), &RiderAppearance::riderEmblem); });
     add(Numbered(textLookNumber, player.record.appearance + 1), [this] { ChooseLook(); });
-    add(Labelled(textName, rider.GetTeamName()), [this] { EnterName(); });
+    add(Labelled(textTeam, rider.GetTeamName()), [this] { EnterTeam(); });
     add(Labelled(textNumber, FormatText("%02d", rider.GetNumber())), [this] { ChooseNumber(); });
     add(Labelled(textCountry, CountryName(int(rider.GetCountry()))), [this] { ChooseCountry(); });
 }
@@ -504,7 +505,7 @@ void RiderEditor::Update()
     FillRows();
     MenuScreen::Update();
     viewer.Update();
-    spin.fadingIn = !shownBank.empty();
+    spin.fadingIn = shownBank;
     UpdateViewerSpin(spin);
 }
 
@@ -525,31 +526,25 @@ int RiderEditor::HandleInput(uint32_t buttons)
     return Nothing;
 }
 
-/// The bank of logos that is being edited, on a sheet.
-void RiderEditor::DrawLogos(float strength)
+/// The logos that are being edited, flat beside the rider who wears them.
+void RiderEditor::DrawLogoSheet(const Point2& at, float strength)
 {
-    constexpr float size = 0.28f;
-    const Point2 at{1 - margin - size, topBarBottom + 0.03f};
-    DrawPanel({at, {at.x + size, at.y + size}}, 0.8f * strength);
-    End2D();
-    const KeepCamera keep;
-    // The canvas is a square of 1; it fills the sheet.
-    SetOrthographicProjection(-at.x / size, (1 - at.x) / size, -at.y / size, (ScreenBottom - at.y) / size, -1,
-                              1, true);
-    LogoSide side;
-    side.place.translation = {0.5f, 0.5f, 0};
-    side.emblem = Look().riderEmblem;
-    DrawLogoLayers(shownBank, side, logoPictures);
-    End2D();
+    viewer.DrawLogos(shownBank, shownLayer, at, sheetSize);
+    const Box2 sheet{at, at + Point2{sheetSize, sheetSize}};
+    DrawRectangle(sheet, Faded(night, 1 - strength));
+    DrawBoxOutline(sheet, Faded(steel, strength), 0.0015f);
 }
 
 void RiderEditor::DrawContent(bool hasFocus)
 {
+    constexpr float gap = 0.02f;
+    const Point2 sheet{panelRight + gap, (topBarBottom + contentBottom - sheetSize) / 2};
+    const float left = panelRight + spin.fade * (sheetSize + gap);
     viewer.ShowOwn(rider, livery);
-    viewer.Draw({{panelRight, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}}, spin.angle,
+    viewer.Draw({{left, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}}, spin.angle,
                 spin.zoom);
-    if (!shownBank.empty() && spin.fade > 0.05f)
-        DrawLogos(std::sqrt(spin.fade));
+    if (shownBank && spin.fade > 0.05f)
+        DrawLogoSheet(sheet, std::sqrt(spin.fade));
     else
         DrawRiderBanner(rider, panelRight + 0.05f, 1 - margin);
     if (hasFocus)
@@ -563,7 +558,7 @@ void RiderEditor::ChooseHelmet()
     std::vector<std::string> names;
     for (const HelmetData* const helmet : Helmets())
         names.push_back(helmet->name.Text());
-    PickOne(4, Text(textHelmet), std::move(names), int(Look().helmet),
+    PickOne(Text(textHelmet), std::move(names), int(Look().helmet),
             [this](int row) { Look().helmet = uint32_t(row); });
 }
 
@@ -581,14 +576,14 @@ void RiderEditor::ChooseNumber()
     const auto found = std::find(free.begin(), free.end(), before);
     const int start = found == free.end() ? 0 : int(found - free.begin());
     PickOne(
-        4, Text(textNumber), std::move(names), start,
+        Text(textNumber), std::move(names), start,
         [this, free, start, before](int row) { rider.SetNumber(row == start ? before : free[size_t(row)]); },
         [this, free](int row) { rider.SetNumber(free[size_t(row)]); });
 }
 
 void RiderEditor::ChooseCountry()
 {
-    auto panel = std::make_shared<ListPanel>(*this, 4, Text(textCountry), int(rider.GetCountry()));
+    auto panel = std::make_shared<ListPanel>(*this, Text(textCountry), int(rider.GetCountry()));
     panel->items = []
     {
         std::vector<MenuItem> rows;
@@ -600,7 +595,7 @@ void RiderEditor::ChooseCountry()
     panel->chosen = [this](int row)
     {
         rider.SetCountry(Country(row));
-        GoBack(4);
+        GoBack(panelLayer);
     };
     Open(std::move(panel));
 }
@@ -621,14 +616,14 @@ void RiderEditor::ChooseLook()
     std::vector<std::string> names;
     for (size_t i = 0; i < player.record.appearances.size(); ++i)
         names.push_back(Numbered(textLookNumber, int(i) + 1));
-    PickOne(4, Text(textYourRider), std::move(names), player.record.appearance,
+    PickOne(Text(textYourRider), std::move(names), player.record.appearance,
             [this](int row) { SwitchLook(row); });
 }
 
-void RiderEditor::EnterName()
+void RiderEditor::EnterTeam()
 {
     AskForText(
-        {.title = Text(textName), .text = rider.GetTeamName(), .maxLength = 119, .maxWidth = 0.34f},
+        {.title = Text(textTeam), .text = rider.GetTeamName(), .maxLength = 119, .maxWidth = 0.34f},
         [this](const std::string& name) { rider.SetTeamName(name); }, GetScreenInputOwner(*this));
 }
 
@@ -652,7 +647,7 @@ void RiderEditor::EditPaint(bool ofBike)
     { return ofBike ? Look().bikeColours : Look().riderColours; };
     const auto design = [this, ofBike]() -> uint32_t&
     { return ofBike ? Look().bikeStyle : Look().riderStyle; };
-    auto panel = std::make_shared<ListPanel>(*this, 4, Text(ofBike ? textBike : textLeathers));
+    auto panel = std::make_shared<ListPanel>(*this, Text(ofBike ? textBike : textLeathers));
 
     // Logos first: one bank on the bike, two on the leathers.
     const int banks = ofBike ? 1 : 2;
@@ -678,20 +673,19 @@ void RiderEditor::EditPaint(bool ofBike)
     panel->chosen = [=, this](int row)
     {
         if (row < banks)
-            return EditLogos(5,
-                             Text(ofBike     ? textLogos
+            return EditLogos(Text(ofBike     ? textLogos
                                   : row == 0 ? textChestLogos
                                              : textBackLogos),
-                             ofBike     ? Look().bikeLogos
-                             : row == 0 ? Look().riderFrontLogos
-                                        : Look().riderBackLogos);
+                             ofBike     ? &RiderAppearance::bikeLogos
+                             : row == 0 ? &RiderAppearance::riderFrontLogos
+                                        : &RiderAppearance::riderBackLogos);
         const int what = row - banks; // design, three colours, random, copy
         if (what == 0)
-            return PickOne(5, Text(textDesign), DesignNames(ofBike), int(design()),
+            return PickOne(Text(textDesign), DesignNames(ofBike), int(design()),
                            [=](int style) { design() = uint32_t(style); });
         if (what <= 3)
             return PickColour(
-                5, Numbered(textColourNumber, what), [=] { return colours()[size_t(what) - 1]; },
+                Numbered(textColourNumber, what), [=] { return colours()[size_t(what) - 1]; },
                 [=](Colour colour) { colours()[size_t(what) - 1] = colour; });
         PlaySound(Sample::MenuRow);
         if (what == 4)
@@ -720,31 +714,35 @@ static std::string KindName(int kind)
     return kind == LogoLayer::Emblem ? Text(textOwnLogo) : Text(textFirstShape + TextId(kind));
 }
 
-void RiderEditor::EditLogos(int layer, std::string title, std::span<LogoLayer> bank)
+void RiderEditor::EditLogos(std::string title, LogoBank bank)
 {
     shownBank = bank;
-    const bool isEmblem = bank.data() == Look().riderEmblem.data();
-    auto panel = std::make_shared<ListPanel>(*this, layer, std::move(title));
-    panel->items = [bank]
+    shownLayer = 0;
+    const bool isEmblem = bank == &RiderAppearance::riderEmblem;
+    LogoLayers& logos = Look().*bank;
+    auto panel = std::make_shared<ListPanel>(*this, std::move(title));
+    panel->items = [&logos]
     {
         std::vector<MenuItem> rows;
-        for (size_t i = 0; i < bank.size(); ++i)
+        for (size_t i = 0; i < logos.size(); ++i)
             rows.push_back(
-                {.text = std::to_string(i + 1) + "  " + KindName(std::min<int>(KindOf(bank[i]), 7))});
+                {.text = std::to_string(i + 1) + "  " + KindName(std::min<int>(KindOf(logos[i]), 7))});
         return rows;
     };
-    panel->chosen = [=, this](int row) { EditLayer(layer + 1, row, bank); };
+    panel->chosen = [=, this](int row) { EditLayer(row, bank); };
     panel->moreHints = {{'C', Text(textCopy)}, {'V', Text(textPaste)}};
-    panel->left = [this] { shownBank = {}; };
-    panel->more = [=](int row, uint32_t buttons)
+    panel->left = [this] { shownBank = nullptr; };
+    panel->more = [=, this, &logos](int row, uint32_t buttons)
     {
+        shownLayer = row;
+        LogoLayer& logo = logos[size_t(row)];
         if (buttons & (ButtonCopy | ButtonExtra)) // a key, and a pad's button
-            copiedLayer = bank[size_t(row)];
+            copiedLayer = logo;
         if (!(buttons & ButtonPaste))
             return;
-        bank[size_t(row)] = copiedLayer;
+        logo = copiedLayer;
         if (isEmblem && KindOf(copiedLayer) == LogoLayer::Emblem)
-            SetKind(bank[size_t(row)], LogoLayer::Empty); // it can't hold itself
+            SetKind(logo, LogoLayer::Empty); // it can't hold itself
     };
     Open(std::move(panel));
 }
@@ -761,20 +759,19 @@ enum LayerProperty
     LayerContent
 };
 
-void RiderEditor::PickKind(int layer, LogoLayer& logo, int last)
+void RiderEditor::PickKind(LogoLayer& logo, int last)
 {
     std::vector<std::string> names;
     for (int kind = 0; kind <= last; ++kind)
         names.push_back(KindName(kind));
-    PickOne(layer, Text(textShape), std::move(names), KindOf(logo),
-            [&logo](int kind) { SetKind(logo, kind); });
+    PickOne(Text(textShape), std::move(names), KindOf(logo), [&logo](int kind) { SetKind(logo, kind); });
 }
 
-void RiderEditor::PickMirroring(int layer, LogoLayer& logo)
+void RiderEditor::PickMirroring(LogoLayer& logo)
 {
     const int before =
         (logo.kind & LogoLayer::MirrorLeftRight ? 1 : 0) + (logo.kind & LogoLayer::MirrorUpDown ? 2 : 0);
-    PickOne(layer, Text(textMirrored), {"-", "<  >", "^  v", "<  >  ^  v"}, before,
+    PickOne(Text(textMirrored), {"-", "<  >", "^  v", "<  >  ^  v"}, before,
             [&logo](int choice)
             {
                 logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
@@ -782,11 +779,11 @@ void RiderEditor::PickMirroring(int layer, LogoLayer& logo)
             });
 }
 
-void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
+void RiderEditor::EditLayer(int number, LogoBank bank)
 {
-    LogoLayer& logo = bank[size_t(number)];
-    const bool isEmblem = bank.data() == Look().riderEmblem.data();
-    auto panel = std::make_shared<ListPanel>(*this, layer, Numbered(textLayerNumber, number + 1));
+    LogoLayer& logo = (Look().*bank)[size_t(number)];
+    const bool isEmblem = bank == &RiderAppearance::riderEmblem;
+    auto panel = std::make_shared<ListPanel>(*this, Numbered(textLayerNumber, number + 1));
     panel->items = [&logo]
     {
         const int kind = std::min<int>(KindOf(logo), 7);
@@ -808,25 +805,25 @@ void RiderEditor::EditLayer(int layer, int number, std::span<LogoLayer> bank)
         switch (row)
         {
         case LayerKind:
-            return PickKind(layer + 1, logo, isEmblem ? LogoLayer::Picture : LogoLayer::Emblem);
+            return PickKind(logo, isEmblem ? LogoLayer::Picture : LogoLayer::Emblem);
         case LayerColour:
             return PickColour(
-                layer + 1, Text(textColour),
+                Text(textColour),
                 [&logo] {
                     return Colour{logo.red, logo.green, logo.blue};
                 },
                 [&logo](Colour c) { logo.red = c.red, logo.green = c.green, logo.blue = c.blue; });
         case LayerMirror:
-            return PickMirroring(layer + 1, logo);
+            return PickMirroring(logo);
         case LayerContent:
             if (KindOf(logo) == LogoLayer::Text)
                 return AskForText(
                     {.title = Text(textFirstShape + 1), .text = logo.GetText(), .maxLength = 8},
                     [&logo](const std::string& entered) { logo.SetText(entered); },
                     GetScreenInputOwner(*this));
-            return Open(std::make_shared<PicturePanel>(*this, layer + 1, Text(textFirstShape + 6), logo));
+            return Open(std::make_shared<PicturePanel>(*this, Text(textFirstShape + 6), logo));
         default:
-            return EditValues(layer + 1, Text(textColour + TextId(row) - LayerColour), logo, row);
+            return EditValues(Text(textColour + TextId(row) - LayerColour), logo, row);
         }
     };
     Open(std::move(panel));
@@ -843,7 +840,7 @@ static std::function<void(int)> Setting(T& value)
     return [&value](int next) { value = T(next); };
 }
 
-void RiderEditor::EditValues(int layer, std::string title, LogoLayer& logo, int property)
+void RiderEditor::EditValues(std::string title, LogoLayer& logo, int property)
 {
     std::vector<ValuePanel::Axis> axes;
     std::function<std::string()> readout;
@@ -869,5 +866,5 @@ void RiderEditor::EditValues(int layer, std::string title, LogoLayer& logo, int 
         axes = {{Getting(logo.rotation), Setting(logo.rotation), 0, 255, true}};
         readout = [&logo] { return FormatText("%.0f", float(logo.rotation) * 1.40625f); };
     }
-    Open(std::make_shared<ValuePanel>(*this, layer, std::move(title), std::move(axes), std::move(readout)));
+    Open(std::make_shared<ValuePanel>(*this, std::move(title), std::move(axes), std::move(readout)));
 }

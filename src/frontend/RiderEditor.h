@@ -12,8 +12,6 @@
 #include "ui/ViewerSpin.h"
 #include "view/bikes/LogoPictures.h"
 
-#include <span>
-
 class PlayerProfile;
 
 class RiderEditor : public MenuScreen
@@ -42,24 +40,23 @@ private:
     RiderAppearance& Look() { return record.appearance; }
     void FillRows();
     void Open(std::shared_ptr<Screen> panel);
-    void PickOne(int layer, std::string title, std::vector<std::string> choices, int chosen,
+    void PickOne(std::string title, std::vector<std::string> choices, int chosen,
                  std::function<void(int)> change, std::function<void(int)> accept = {});
-    void PickColour(int layer, std::string title, std::function<Colour()> get,
-                    std::function<void(Colour)> set);
+    void PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set);
 
     void ChooseHelmet();
     void ChooseNumber();
     void ChooseCountry();
     void ChooseLook();
     void SwitchLook(int number);
-    void EnterName();
+    void EnterTeam();
     void EditPaint(bool ofBike);
-    void EditLogos(int layer, std::string title, std::span<LogoLayer> bank);
-    void EditLayer(int layer, int number, std::span<LogoLayer> bank);
-    void PickKind(int layer, LogoLayer& logo, int last);
-    void PickMirroring(int layer, LogoLayer& logo);
-    void EditValues(int layer, std::string title, LogoLayer& logo, int property);
-    void DrawLogos(float strength);
+    void EditLogos(std::string title, LogoBank bank);
+    void EditLayer(int number, LogoBank bank);
+    void PickKind(LogoLayer& logo, int last);
+    void PickMirroring(LogoLayer& logo);
+    void EditValues(std::string title, LogoLayer& logo, int property);
+    void DrawLogoSheet(const Point2& at, float strength);
 
     PlayerProfile& player;
     const int livery;
@@ -75,7 +72,8 @@ private:
 
     BikeViewer viewer;
     ViewerSpin spin;
-    std::span<const LogoLayer> shownBank; ///< that the logo editor works on
+    LogoBank shownBank = nullptr; ///< that the logo editor works on
+    int shownLayer = 0;           ///< the chosen one of them
     LogoPictures logoPictures;
     std::vector<std::function<void()>> actions; ///< of the rows
 };

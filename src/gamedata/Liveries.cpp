@@ -107,13 +107,14 @@ static void ReadBikeLivery(const char* key, const Scripting::LuaObject& script, 
     livery.key = InternText(key);
     bikeLiveryFields.ReadAll(script, livery, tweakKey.c_str());
 
+    const bool isTweakable = script.GetField("_tweakable").GetBool();
     const Scripting::LuaObject overlays = script.GetField("overlay_layout");
     for (int i = 0; i < int(livery.overlayLayout.size()); ++i)
     {
         const Scripting::LuaObject overlay = overlays.GetField(i + 1);
         livery.overlayLayout[i].present = overlay.IsTable();
-        overlayFields.ReadAll(overlay, livery.overlayLayout[i],
-                              FormatText("%s/overlay_layout/%d", tweakKey, i).c_str());
+        const std::string overlayKey = FormatText("%s/overlay_layout/%d", tweakKey, i);
+        overlayFields.ReadPart(overlay, livery.overlayLayout[i], isTweakable ? overlayKey.c_str() : nullptr);
     }
 
     const Scripting::LuaObject designs = script.GetField("designs");
@@ -180,12 +181,12 @@ void LoadLiveryTables(ScriptState& script)
 
 void LoadPixelLogoTable(ScriptState& script)
 {
-    ReadRecords(script, "logos", "logos", 64, pixelLogoFields, pixelLogos);
+    ReadRecords(script, "logos", nullptr, 64, pixelLogoFields, pixelLogos);
     SortBy(pixelLogos, [](const PixelLogoData& logo) { return FormatText("%s/%s", logo.group, logo.name); });
 
     pixelLogoGroups.clear();
     for (const PixelLogoData* logo : pixelLogos.sorted)
-        if (pixelLogoGroups.empty() || std::string_view(pixelLogoGroups.back()) != logo->group.Text())
+        if (std::ranges::find(pixelLogoGroups, logo->group.Text(), &Spaghetto::Text) == pixelLogoGroups.end())
             pixelLogoGroups.push_back(logo->group);
 }
 

@@ -67,5 +67,4 @@ void UnpackGameDataBlock(BikeGameData& bike, const PackedBike& packed)
     bike.SetRiderName({std::begin(packed.fullName), end});
     bike.SetModel(packed.bikeModelIndex);
     bike.appearance = packed.appearance;
-    bike.appearance.Check();
 }

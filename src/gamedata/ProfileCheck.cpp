@@ -86,7 +86,6 @@ static void Check(CareerArea& area)
     Check(area.identity);
     KeepText(area.rider.name);
     KeepText(area.rider.teamName);
-    area.rider.appearance.Check();
     KeepSwitch(area.riderMade);
     KeepInRange(area.championship, 0, championshipCount - 1, 0);
     for (CareerRecord& record : area.records)
@@ -140,7 +139,5 @@ void ProfileRecord::Check()
         KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, 50.0f, -1.0f);
     }
     setups[0].inUse = 1;
-    for (RiderAppearance& look : appearances)
-        look.Check();
     KeepInRange(appearance, 0, appearanceCount - 1, 0);
 }

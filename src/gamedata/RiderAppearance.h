@@ -1,6 +1,10 @@
 #pragma once
 // How a player's rider and bike look: styles, colours and decals. The record is copied whole between the
 // editor, profiles, races, ghosts, replays and network players, and is stored as it lies in memory.
+//
+// Its numbers may come from another machine, or from a version that has more to choose from. So they stay as they are, and
+// whoever uses one looks whether it exists: an unknown style, helmet or design is the first, an unknown picture or kind of
+// decal shows nothing.
 
 #include "core/Colour.h"
 
@@ -42,6 +46,8 @@ struct LogoLayer
 };
 static_assert(sizeof(LogoLayer) == 20);
 
+using LogoLayers = std::array<LogoLayer, 8>; ///< one over the other
+
 struct RiderAppearance
 {
     static constexpr Colour red{255, 0, 10, 255}, white{255, 255, 255, 255}, blue{0, 130, 195, 255};
@@ -51,12 +57,12 @@ struct RiderAppearance
     uint32_t bikeStyle = 0;  ///< number of the design among those of the bike's livery, 0 to 8
     std::array<Colour, 3> bikeColours{red, white, blue};
     std::array<Colour, 3> riderColours{red, white, blue};
-    std::array<LogoLayer, 8> bikeLogos;       ///< on both sides of the bike
-    std::array<LogoLayer, 8> riderFrontLogos; ///< on the leathers
-    std::array<LogoLayer, 8> riderBackLogos;
-    std::array<LogoLayer, 8> riderEmblem; ///< the rider's own logo, shown by layers of kind Emblem
-
-    /// Puts what came from a file or from another machine into its ranges.
-    void Check();
+    LogoLayers bikeLogos;       ///< on both sides of the bike
+    LogoLayers riderFrontLogos; ///< on the leathers
+    LogoLayers riderBackLogos;
+    LogoLayers riderEmblem; ///< the rider's own logo, shown by layers of kind Emblem
 };
 static_assert(sizeof(RiderAppearance) == 676);
+
+/// Some of a look's logos: `look.*bank`.
+using LogoBank = LogoLayers RiderAppearance::*;

@@ -49,7 +49,6 @@ void NetRiderChoice::Read(InputPacket& message)
     KeepInRange(country, 0, countryCount - 1, 0);
     KeepInRange(bikeModel, 0, bikeModelCount - 1, 0);
     KeepInRange(championship, 0, championshipCount - 1, 0);
-    appearance.Check();
     Check(setup);
 }
 

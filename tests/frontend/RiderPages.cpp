@@ -110,6 +110,26 @@ TEST_F(RiderPages, ChangesShowAtOnceAndGoingBackTakesThemBack)
     EXPECT_EQ(look().riderEmblem[1].x, look().riderEmblem[0].x);
 }
 
+TEST_F(RiderPages, EachPanelLeadsBackToTheOneBefore)
+{
+    player.record.career.rider.appearance.helmet = 1000; // of a newer version
+    const auto editor = std::make_shared<RiderEditor>(player, 0, false);
+    GoToScreen(editor, [](int) {});
+    Step(0, 40);
+    Press({ButtonSelect, ButtonRight, ButtonBack}); // no other helmet
+    Press({ButtonDown, ButtonSelect, ButtonSelect, ButtonSelect, ButtonSelect});
+    Press({ButtonDown, ButtonSelect}); // the first logo of the bike becomes a text
+    Press({ButtonUp, ButtonSelect});   // "Tarvex", as it is proposed
+    Press({ButtonSelect});
+    EXPECT_NE(CurrentScreen(4), nullptr) << "the properties of the logo";
+    Press({ButtonBack, ButtonBack, ButtonBack});
+    EXPECT_EQ(CurrentScreen(4), nullptr) << "the page";
+    editor->Store();
+    const RiderAppearance& look = player.record.career.rider.appearance;
+    EXPECT_EQ(look.bikeLogos[0].kind, LogoLayer::Text);
+    EXPECT_EQ(look.helmet, 1000u);
+}
+
 TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)
 {
     player.record.appearances[1].helmet = 2;

@@ -7,6 +7,7 @@
 #include "render/PostEffects.h"
 #include "ui/Font.h"
 #include "view/bikes/LiveryPainter.h"
+#include "view/bikes/LogoLayers.h"
 
 struct Liveries : PictureTest
 {
@@ -120,6 +121,21 @@ TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)
         }
     }
     EXPECT_TRUE(above() == before) << "above the logos the paint stays as it was";
+}
+
+TEST_F(Liveries, AnOutlineHidesNothingOfItsLayer)
+{
+    LogoPictures pictures;
+    LogoSide side;
+    side.place = {{{{Size, 0, 0}, {0, Size, 0}, {0, 0, 1}}}, {Size / 2, Size / 2, 0}};
+    side.isOutline = true;
+    side.tint = {200, 200, 200};
+    for (int kind = LogoLayer::Text; kind <= LogoLayer::Picture; ++kind)
+    {
+        Draw([&] { DrawLogoLayer(Layer(kind, 0, 0, 200, 0xFF0000), side, pictures); });
+        EXPECT_GT(Count(0xC8C8C8, 0, 0, Size, Size), 80) << kind;
+        EXPECT_EQ(Count(0, 28, 34, 36, 37), 8 * 3) << kind;
+    }
 }
 
 TEST_F(Liveries, LeathersAreSewnInTheirColours)

@@ -13,6 +13,7 @@
 //     pads COUNT                plugs in so many controllers, numbered from 0
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
 //     players COUNT             before the race: so many share the screen
+//     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
 //     ride                      from now on computer riders have the players' controls
 //     keys                      from now on a beginner rides for the first player, with the arrow keys
 //     where                     prints how the first player's race stands
@@ -43,7 +44,9 @@
 #include "files/DataFiles.h"
 #include "film/KeyRider.h"
 #include "film/Recorder.h"
+#include "frontend/RiderEditor.h"
 #include "gamedata/BikeGameData.h"
+#include "gamedata/PlayerProfile.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Clock.h"
@@ -298,6 +301,8 @@ static void Play(std::istream& script)
         }
         else if (word == "players")
             AddPlayers(number());
+        else if (word == "editor")
+            GoToScreen(std::make_shared<RiderEditor>(GetPlayerProfile(0), number(), false), [](int) {});
         else if (word == "watch")
         {
             const int place = number();

@@ -385,9 +385,11 @@ static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
 {
     SetWorldFromFrame(FrameOf(bike));
     const float fade = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective));
+    const Vector3 side = bike.Side();
+    const float upright = std::hypot(side.x, side.z); // leaned, it turns away from the sky
     LightSetup::Instance().SetupWindscreenLighting(
         {.position = bike.pose.position,
-         .surroundings = windscreenView.reflection[WeatherNumber()] * fade,
+         .surroundings = windscreenView.reflection[WeatherNumber()] * fade * upright,
          .alpha = windscreenView.alpha * 255},
         false);
     ShapeOf(bike).mesh.Draw(BikeShape::Windscreen, FullMipFilter | Blended(BLEND_XLU) | DepthMode(2),

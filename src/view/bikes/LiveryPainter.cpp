@@ -1,6 +1,7 @@
 #include "view/bikes/LiveryPainter.h"
 
 #include "core/Format.h"
+#include "core/GameState.h"
 #include "files/Channels.h"
 #include "gamedata/Liveries.h"
 #include "render/Batch.h"
@@ -414,6 +415,51 @@ std::unique_ptr<Texture> LiveryPainter::PaintRider(const RiderAppearance& look)
     std::unique_ptr<Texture> texture = state->PaintRider(look, false);
     state->AddLogos(*texture, state->RiderSides(look));
     return texture;
+}
+
+/// The part of a livery that shows the side, turned back by what the side is turned.
+static void DrawPaintBelow(const PaintedSide& painted, Texture& paint)
+{
+    const LogoMap& map = painted.map;
+    const Matrix3 upright = Transpose(painted.side.place.rotation);
+    const Vector3 middle = painted.side.place.translation,
+                  size{map.right - map.left, map.bottom - map.top, 1};
+    const auto corner = [&](uint16_t i)
+    {
+        const Vector3& p = map.corners[i];
+        const Vector3 onCanvas{(p.x - map.left) / size.x, (p.y - map.top) / size.y, 0};
+        return BatchVertex24{(onCanvas - middle) * upright + middle, 0xFF808080, {{p.x, p.y}}};
+    };
+    BindPicture(paint);
+    for (size_t i = 0; i + 2 < map.triangles.size(); i += 3)
+        QueueTexturedTriangle(
+            {corner(map.triangles[i]), corner(map.triangles[i + 1]), corner(map.triangles[i + 2])});
+    FlushBatch();
+}
+
+void LiveryPainter::DrawLogoSheet(LogoBank bank, int chosen, int livery, const RiderAppearance& look)
+{
+    LogoSide sheet = MakeRiderLogoSide();
+    if (bank != &RiderAppearance::riderEmblem)
+    {
+        const bool isBike = bank == &RiderAppearance::bikeLogos;
+        const BikeLiveryData& data = FindLivery(livery);
+        const std::vector<PaintedSide> sides =
+            isBike ? state->BikeSides(data, FilesOf(data), look) : state->RiderSides(look);
+        // Of the bike the right side, on which nothing is mirrored.
+        DrawPaintBelow(sides[isBike || bank == &RiderAppearance::riderBackLogos],
+                       *(isBike ? state->bike : state->rider).paint);
+        sheet.emblem = look.riderEmblem;
+    }
+    const LogoLayers& layers = look.*bank;
+    DrawLogoLayers(layers, sheet, state->logos);
+
+    const int beat = std::abs(int(FrameCounter % 32) - 16);
+    const auto grey = uint8_t(128 + 127 * beat / 16);
+    sheet.isOutline = true;
+    sheet.tint = {grey, grey, grey};
+    if (size_t(chosen) < layers.size())
+        DrawLogoLayer(layers[size_t(chosen)], sheet, state->logos);
 }
 
 static void Append(std::vector<uint32_t>& key, const LiveryColours& colours)

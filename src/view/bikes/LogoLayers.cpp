@@ -97,6 +97,15 @@ static void DrawShape(std::span<const Vector3> corners, uint32_t colour, bool is
     FlushBatch();
 }
 
+/// Around what has no edges of its own.
+static void DrawFrame(float height, const Colour& colour)
+{
+    std::vector<Vector3> corners = Corners(LogoLayer::Rectangle);
+    for (Vector3& corner : corners)
+        corner.y *= height;
+    DrawShape(corners, PackColour(colour.red, colour.green, colour.blue), true);
+}
+
 /// Textures are doubled by their colour.
 static uint32_t HalfColour(const Colour& c)
 {
@@ -116,12 +125,14 @@ static void DrawPicture(Texture& picture, const Colour& colour)
 }
 
 /// As wide as the shape, whatever it says.
-static void DrawLetters(const std::string& text, const Colour& colour)
+static void DrawLetters(const std::string& text, const Colour& colour, bool isOutline)
 {
     TextStyle style;
     style.letterSpacing = 1;
     const float width = MeasureTextWidth(text.c_str(), style), scale = width > 0 ? 1 / width : 0;
     const float height = GetFontTextureHeight(style) * scale;
+    if (isOutline)
+        return DrawFrame(height, colour);
     const TextureAtlas& font = GetFont();
     const uint32_t half = HalfColour(colour);
     Texture* const textures[] = {font.texture.get()};
@@ -172,7 +183,9 @@ void DrawLogoLayer(const LogoLayer& layer, const LogoSide& side, LogoPictures& p
 
     SetWorldFromFrame(place);
     if (kind == LogoLayer::Text)
-        DrawLetters(layer.GetText(), colour);
+        DrawLetters(layer.GetText(), colour, side.isOutline);
+    else if (kind == LogoLayer::Picture && side.isOutline)
+        DrawFrame(1, colour);
     else if (kind == LogoLayer::Picture)
     {
         if (Texture* const picture = pictures.Find(layer.picture))
