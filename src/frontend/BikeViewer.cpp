@@ -251,8 +251,14 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
 {
     if (!state->shape)
         return;
-    look::DrawGlow({(area.min.x + area.max.x) / 2, area.max.y - area.Height() * 0.16f},
-                   {area.Width() * 0.42f, area.Height() * 0.1f}, {0, 0, 0, 150});
+    // Far enough for the whole bike, seen from its side, and for who stands over it.
+    constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 2.5f, nearest = 0.75f, farther = 2;
+    const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
+    const float distance =
+        std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
+    const float metre = area.Height() / (2 * half * distance); ///< in the page
+    const Point2 middle{(area.min.x + area.max.x) / 2, (area.min.y + area.max.y) / 2};
+    look::DrawGlow({middle.x, middle.y + 0.72f * metre}, {1.3f * metre, 0.17f * metre}, {0, 0, 0, 150});
     End2D();
     const KeepCamera keep;
     state->Paint();
@@ -260,11 +266,6 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const auto [x, y, width, height] = ToViewport(area);
     SetViewportRect(x, y, width, height);
     platform::Clear({.clearDepth = true, .clearStencil = true, .stencil = shadowless});
-    // Far enough for the whole bike, seen from its side, and for who stands over it.
-    constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 2.5f, nearest = 0.75f, farther = 2;
-    const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
-    const float distance =
-        std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
     SetPerspectiveProjection(fieldOfView, aspect, false, 0.1f, 50);
     SetCameraView({0, 1.05f, -distance}, {0, 0.68f, 0}, {0, 1, 0});
     LightSetup::Instance().SetReflectionTexture(state->sky.get()); // several viewers share the lights
