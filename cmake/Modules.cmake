@@ -23,6 +23,8 @@ function(module name)
         endif()
         if(name STREQUAL common)
             target_link_libraries(${name} PUBLIC PkgConfig::TOOL_LIBRARIES)
+        else()
+            add_library(${name}_archive STATIC EXCLUDE_FROM_ALL $<TARGET_OBJECTS:${name}>)
         endif()
         list(APPEND closure ${name})
     endif()
@@ -59,8 +61,8 @@ function(linked_folders source out)
 endfunction()
 
 # tools/NAME/main.cpp becomes the program NAME, which the data workshop runs. What it makes depends on ${CODE_OF}/NAME:
-# the program without the functions that it doesn't call and without its debug data. So a change to the game makes only
-# that data anew which may come out differently.
+# the program without the files and functions that it doesn't call and without its debug data. So a change to the game
+# makes only that data anew which may come out differently. Tools that start the game take it whole, with all settings.
 set(CODE_OF ${CMAKE_BINARY_DIR}/tools/code)
 function(tools)
     file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/*/main.cpp)
@@ -69,6 +71,11 @@ function(tools)
         get_filename_component(name ${folder} NAME)
         file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
         linked_folders(${main} closure)
+        if(NOT view IN_LIST closure)
+            list(REVERSE closure) # whoever calls comes first
+            list(TRANSFORM closure APPEND _archive)
+            list(TRANSFORM closure REPLACE "common_archive" "common")
+        endif()
         add_executable(${name} ${sources})
         target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tools)
         target_link_libraries(${name} PRIVATE ${closure} PkgConfig::TOOL_LIBRARIES meshoptimizer::meshoptimizer)
