@@ -32,6 +32,7 @@ static bool RunStep()
 {
     ++StepCounter;
     LastUpdatedDraw = CurrentDraw;
+    DeviceFlags &= ~PictureStays;
     CurrentUpdate();
     UpdateNetwork(WhereWeAre());
     UpdateSound(WhatIsHeard());

@@ -57,6 +57,21 @@ struct SplashState
 static SplashState splash;
 static int captionBlink = 0;
 
+static bool CaptionIsVisible()
+{
+    return captionBlink < captionPeriod / 2 && pressStart;
+}
+
+/// All that changes in the picture of a card.
+struct SplashLook
+{
+    size_t card = splash.card;
+    int fade = splash.fade;
+    bool hasCaption = splash.card == lastCard && CaptionIsVisible();
+    bool operator==(const SplashLook&) const = default;
+};
+static SplashLook drawn;
+
 /// A card is loaded when its turn comes, while the screen is dark: the first one need not wait for the others.
 static void BeginCard(size_t card)
 {
@@ -91,6 +106,8 @@ static void UpdateSplash()
     soundFaders.music = soundFaders.effects = splash.skipping ? float(splash.fade) / 255 : 1;
     if (!splash.skipping)
         UpdateTimedCaption();
+    if (splash.fade > 0 && SplashLook() == drawn)
+        DeviceFlags |= PictureStays;
     if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
         return;
     if (splash.card < lastCard)
@@ -129,6 +146,7 @@ static void DrawSplash()
     else
         captionBlink = 0;
     End2D();
+    drawn = SplashLook();
     splash.darkFrames = splash.fade == 0 ? splash.darkFrames + 1 : 0;
 }
 
@@ -139,7 +157,7 @@ void UpdateTimedCaption()
 
 void DrawTimedCaption()
 {
-    if (captionBlink >= captionPeriod / 2 || !pressStart)
+    if (!CaptionIsVisible())
         return;
     constexpr float size = 20;
     const char* const text = LookupText(pressStartText);
@@ -159,6 +177,7 @@ void EnterSplashSequence(bool whole)
     SignOutAllProfiles();
     InitSettings(*OpenScript("tracks"));
     BeginCard(whole ? 0 : lastCard);
+    drawn.fade = -1;
     CurrentUpdate = UpdateSplash;
     CurrentDraw = DrawSplash;
     SetGameStateFlags(0);

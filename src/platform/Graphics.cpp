@@ -592,12 +592,16 @@ bool ShowPicture(float aspect)
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
+    if (fit.width < windowWidth || fit.height < windowHeight)
+    {
+        glClearColor(0, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
     // The first row in memory is the picture's top, the window's first row its bottom.
     glBlitFramebuffer(0, 0, width, height, fit.x, fit.y + fit.height, fit.x + fit.width, fit.y,
-                      GL_COLOR_BUFFER_BIT, GL_LINEAR);
+                      GL_COLOR_BUFFER_BIT,
+                      fit.width == width && fit.height == height ? GL_NEAREST : GL_LINEAR);
     SDL_GL_SwapWindow(SdlWindow());
     return true;
 }

@@ -190,15 +190,16 @@ size_t Surface::LevelBytes(int level) const
     return size_t(RowBytes(layout.format, LevelWidth(level))) * RowCount(layout.format, LevelHeight(level));
 }
 
-static void CopyPixels(const Surface& from, const Surface& to, GLenum filter)
+static void CopyPixels(const Surface& from, const Surface& to)
 {
     const SurfaceLayout &old = from.Layout(), &wanted = to.Layout();
+    const bool isScaled = old.width != wanted.width || old.height != wanted.height;
     const GLuint source = GetFramebuffer(&from, nullptr), target = GetFramebuffer(&to, nullptr);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, target);
     glDisable(GL_SCISSOR_TEST);
     glBlitFramebuffer(0, 0, old.width, old.height, 0, 0, wanted.width, wanted.height, GL_COLOR_BUFFER_BIT,
-                      filter);
+                      isScaled ? GL_LINEAR : GL_NEAREST);
     ForgetTarget();
 }
 
@@ -213,14 +214,14 @@ const Surface& PlainPicture(const Surface& surface)
     if (isNew)
         plain = std::make_unique<Surface>(layout);
     if (SurfaceAccess::TakePicturesBehind(surface) || isNew)
-        CopyPixels(surface, *plain, GL_NEAREST);
+        CopyPixels(surface, *plain);
     return *plain;
 }
 
 void CopyPicture(const Surface& from, const Surface& to)
 {
     if (from && to && ContextIsOpen())
-        CopyPixels(PlainPicture(from), to, GL_LINEAR);
+        CopyPixels(PlainPicture(from), to);
 }
 
 std::vector<std::byte> Surface::Read(int level, int face) const

@@ -399,12 +399,24 @@ struct InterruptedDrawing
     const platform::DrawCall draw = nextDraw;
 };
 
+/// Whether the picture on the screen will do. It is drawn anew now and then all the same: another window may
+/// have lain over it.
+static bool MayKeepPicture()
+{
+    static int kept = 0;
+    constexpr int mostKept = 15;
+    kept = DeviceFlags & PictureStays && !(DeviceFlags & (DeviceGrab | PresentNow)) && kept < mostKept
+               ? kept + 1
+               : 0;
+    return kept > 0;
+}
+
 void BeginRenderFrame(bool presentAtOnce)
 {
     if (!CurrentDraw || CurrentDraw != LastUpdatedDraw || !(DeviceFlags & DeviceReady))
         return;
     PresentFrame();
-    if (!DeviceIsThere())
+    if (!DeviceIsThere() || (!presentAtOnce && MayKeepPicture()))
         return;
 
     const bool grab = DeviceFlags & DeviceGrab;

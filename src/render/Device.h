@@ -13,6 +13,7 @@ enum DeviceFlag : uint32_t
     PresentNow = 0x04,     ///< show the next frame as soon as it is drawn
     DeviceGrab = 0x10,     ///< save the next frame as a picture
     DeviceLost = 0x20,     ///< nothing is drawn until the device is back
+    PictureStays = 0x40,   ///< set by a step that changes nothing in the picture
 };
 extern uint32_t DeviceFlags;
 

@@ -187,10 +187,22 @@ static bool MixesWithFrameBefore(const ViewPassRecord& record)
     return record.blur > 0 || record.haze.strength > 0;
 }
 
+/// Whether a view is the scene as it is, pixel for pixel.
+static bool IsUnchanged(const RenderTarget& scene, const ViewPassRecord& view, const ViewLayers& layers)
+{
+    const platform::SurfaceLayout &from = scene.surface.Layout(), &to = GetBoundTarget().Layout();
+    return from.width == to.width && from.height == to.height && layers.count == 1 &&
+           layers.stageBytes == (STAGE_COLOUR | STAGE_VERTEX_ALPHA) && view.x == 0 && view.y == 0 &&
+           view.width == 1 && view.height == 1 && view.red == 1 && view.green == 1 && view.blue == 1 &&
+           !MixesWithFrameBefore(view);
+}
+
 static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mix)
 {
     constexpr ScreenQuadFunction draw[] = {DrawScreenQuad, DrawScreenQuad2, DrawScreenQuad3};
     const ViewLayers layers = LayView(target, record);
+    if (IsUnchanged(target, record, layers)) // without a card, copying is much quicker than drawing
+        return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
                      NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
