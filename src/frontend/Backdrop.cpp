@@ -2,8 +2,7 @@
 
 #include "core/Heap.h"
 #include "frontend/BikeViewer.h"
-#include "frontend/MainMenu.h"
-#include "gamedata/Profiles.h"
+#include "frontend/MenuWithRider.h"
 #include "render/VideoPlayer.h"
 #include "ui/Look.h"
 
@@ -20,8 +19,9 @@ public:
     {
         DecodeVideoFrame();
         constexpr float step = 1.0f / 15;
-        const bool isFirstMenu = dynamic_cast<const FirstMenu*>(CurrentScreen(2)) && ShowRider();
-        light = std::clamp(light + (isFirstMenu ? step : -step), 0.0f, 1.0f);
+        const auto* const stage = dynamic_cast<const RiderStage*>(CurrentScreen(2));
+        const bool isSeen = stage && Show(stage->StagedRider());
+        light = std::clamp(light + (isSeen ? step : -step), 0.0f, 1.0f);
         if (light == 0)
             return;
         turn += 0.006f;
@@ -42,22 +42,20 @@ public:
     }
 
 private:
-    /// Takes the bike that the first player has ridden last. False when nobody is there.
-    bool ShowRider()
+    /// False when nobody is there.
+    bool Show(const RiderChoice& choice)
     {
-        const std::vector<PlayerProfile*> players = ActivePlayers();
-        if (players.empty())
+        if (!choice.rider)
             return false;
         if (!viewer)
         {
             viewer = std::make_unique<BikeViewer>();
             viewer->StartAnywhere();
         }
-        const RiderChoice choice = players[0]->ChoiceForClass(players[0]->record.quickRace.championship);
         if (choice.rider != shown.rider || choice.livery != shown.livery)
             viewer->Show(choice);
         shown = choice;
-        return choice.rider;
+        return true;
     }
 
     std::unique_ptr<BikeViewer> viewer;

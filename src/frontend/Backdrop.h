@@ -1,5 +1,6 @@
 #pragma once
-// What lies behind all pages of the menus: a video, and in the first menus the player's rider beside his bike.
+// What lies behind all pages of the menus: a video, and the rider of the page in front, who stands
+// beside his bike (MenuWithRider.h).
 
 /// With the mode.
 void LoadBackdrop();

@@ -2,6 +2,7 @@
 
 #include "core/GameState.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/Profiles.h"
 #include "input/PlayerInput.h"
@@ -9,15 +10,17 @@
 #include "ui/MenuValues.h"
 #include "view/bikes/RumbleSettings.h"
 
-class PCControlStyleScreen : public MenuScreen
+class PCControlStyleScreen : public MenuWithRider
 {
 public:
     explicit PCControlStyleScreen(int player)
-        : MenuScreen(LookupText(textControls), {}), record(GetPlayerProfile(player).record)
+        : MenuWithRider(LookupText(textControls), {}), record(GetPlayerProfile(player).record)
     {
+        whose = &GetPlayerProfile(player);
         if (ActivePlayers().size() > 1)
             subtitle = record.name;
         extra = LookupText(textReset);
+        powerslide.description = LookupText(textPowerslideHelp);
         items = {{.value = &gears}, {.value = &powerslide}, {.value = &rumble}};
         rumble.changed = [player](int strength)
         {

@@ -4,6 +4,7 @@
 #include "core/Heap.h"
 #include "core/Texts.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "input/Input.h"
 #include "render/TextureFiles.h"
 #include "sound/Sound.h"
@@ -122,11 +123,11 @@ void ShowExtras()
         Credits,
         PublisherPages
     };
-    const auto menu = std::make_shared<MenuScreen>(LookupText(textExtras),
-                                                   std::vector<MenuItem>{{LookupText(textReplays)},
-                                                                         {LookupText(textUnlockables)},
-                                                                         {LookupText(textCredits)},
-                                                                         {LookupText(textPublisherPages)}});
+    const auto menu = std::make_shared<MenuWithRider>(
+        LookupText(textExtras), std::vector<MenuItem>{{LookupText(textReplays)},
+                                                      {LookupText(textUnlockables)},
+                                                      {LookupText(textCredits)},
+                                                      {LookupText(textPublisherPages)}});
     GoToScreen(menu,
                [](int row)
                {

@@ -50,18 +50,21 @@ constexpr TextId textPlayerNewBestLap = 1908; ///< of %1 on %2: %3
 constexpr TextId textPlayerOptionsTitle = 772, textSoundOptions = 900;
 constexpr TextId textOff = 993, textOn = 994;
 constexpr TextId textPressFirst = 1090, textSignInFirst = 1091;
-constexpr TextId textControls = 1910, textRidingAids = 1911;
+constexpr TextId textControls = 1910;
 constexpr TextId textNames = 1912, textNamesOff = 1913, textNamesOfPlayers = 1914, textNamesOfAll = 1915;
 constexpr TextId textSpeeds = 1916, textKilometresAnHour = 1728, textMilesAnHour = 1729;
 constexpr TextId textSplitScreen = 176, textAboveEachOther = 1917, textSideBySide = 1918;
 
 constexpr TextId textGears = 436, textAutomaticGears = 734, textManualGears = 735, textPowerslide = 341,
                  textRumble = 773;
+constexpr TextId textPowerslideHelp = 1963;
+constexpr TextId textFirstPlayerInMenus = 1964; ///< why a row is locked
 constexpr TextId textReset = 1919, textResetControls = 1920;
 
 constexpr TextId textBikeSetup = 136, textBikeSetupTitle = 324, textStandard = 223, textNewSetup = 328,
                  textNameSetup = 329, textOverwriteSetup = 1514;
-constexpr TextId textLoadSetup = 1921, textSaveSetup = 1922;
+constexpr TextId textLoadSetup = 1921, textSaveSetup = 1922, textLoseSetup = 1958;
+constexpr TextId textTyreHelp = 1959, textSuspensionHelp = 1960, textRakeHelp = 1961, textGearHelp = 1962;
 constexpr TextId textFrontTyre = 1923, textRearTyre = 1924, textSoft = 1925, textMedium = 1926,
                  textHard = 1927;
 constexpr TextId textFrontSuspension = 1928, textRearSuspension = 1929, textRake = 1930;
@@ -94,6 +97,7 @@ constexpr TextId textPadLost = 401; ///< %1 is its number
 // Several players
 
 constexpr TextId textJoinByAddress = 174, textFindGame = 175, textHostGrandPrix = 775, textHostExtreme = 1095;
+constexpr TextId textNeedsController = 1965; ///< why the screen can't be shared
 constexpr TextId textAddressTitle = 2034, textNobodyAnswers = 870;
 constexpr TextId textLocalGames = 874, textHostGame = 233, textNoGameFound = 882, textSearchAgain = 876,
                  textSearchHint = 873;
@@ -109,15 +113,16 @@ constexpr TextId textFirstTrackOrder = 2000; ///< 3 names
 constexpr TextId textNoWrongWayHits = 2003, textFullDistance = 2004;
 constexpr TextId textGrid = 2005, textByLastResult = 2006, textByQualifying = 2007, textByPoints = 2008,
                  textByLastResultReversed = 2009, textByPointsReversed = 2010;
-constexpr TextId textFirstScoring = 2011;                       ///< 4 names
-constexpr TextId textTagRules = 2015, textFirstTagRule = 2016;  ///< 3 names
+constexpr TextId textFirstScoring = 2011;                      ///< 4 names
+constexpr TextId textTagRules = 2015, textFirstTagRule = 2016; ///< 3 names
 constexpr TextId textQualifyingMinutes = 2019;
 constexpr TextId textFirstStuntScore = 2020; ///< 11 names, in the order of the page
 constexpr TextId textFirstWeather = 1740;    ///< 5 names
 
 constexpr TextId textStartRace = 669, textLeaveLobby = 667, textJoinRace = 711, textTalk = 2031;
 constexpr TextId textLeaveGameQuestion = 1512, textCloseGameQuestion = 1513;
-constexpr TextId textStartQuestion = 1097, textOthersRace = 676, textOthersChoose = 675, textOthersReturn = 677;
+constexpr TextId textStartQuestion = 1097, textOthersRace = 676, textOthersChoose = 675,
+                 textOthersReturn = 677;
 constexpr TextId textYourAddress = 1096;
 constexpr TextId textMirrored = 663, textReversed = 668;
 constexpr TextId textQualifyingFor = 666; ///< %1 minutes

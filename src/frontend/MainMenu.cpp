@@ -39,7 +39,7 @@ static void ChooseWhoseOptions()
     std::vector<MenuItem> names;
     for (const PlayerProfile* const player : players)
         names.push_back({player->record.name});
-    GoToScreen(std::make_shared<MenuScreen>(LookupText(textPlayerOptionsTitle), std::move(names)),
+    GoToScreen(std::make_shared<MenuWithRider>(LookupText(textPlayerOptionsTitle), std::move(names)),
                [players](int row)
                {
                    if (row >= 0)

@@ -1,13 +1,13 @@
 #pragma once
 // The first menu, and what it leads to besides races.
 
-#include "ui/MenuScreen.h"
+#include "frontend/MenuWithRider.h"
 
-/// A menu beside which the player's rider is seen.
-class FirstMenu : public MenuScreen
+/// The main menu and those right behind it, to which pages return that have lost their ground.
+class FirstMenu : public MenuWithRider
 {
 public:
-    using MenuScreen::MenuScreen;
+    using MenuWithRider::MenuWithRider;
 };
 
 enum class MainMenuRow

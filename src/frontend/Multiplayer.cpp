@@ -127,6 +127,7 @@ void ShowMultiplayerMenu(Way way)
                                                            {LookupText(textHostGrandPrix)},
                                                            {LookupText(textHostExtreme)},
                                                            {LookupText(textSplitScreen), false, !mayShare}});
+    menu->whyLocked = LookupText(textNeedsController);
     menu->Select(mayShare ? SplitScreen : FindGame);
     GoToScreen(
         menu,

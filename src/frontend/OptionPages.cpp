@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "core/GameState.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/Settings.h"
 #include "input/PlayerInput.h"
@@ -10,6 +11,7 @@
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
+#include "ui/UiTexts.h"
 
 #include <algorithm>
 #include <array>
@@ -43,20 +45,21 @@ static int OwnerFor(int player)
 
 // The player
 
-class PlayerOptionsScreen : public MenuScreen
+class PlayerOptionsScreen : public MenuWithRider
 {
 public:
     explicit PlayerOptionsScreen(int player)
-        : MenuScreen(LookupText(textPlayerOptionsTitle), {}),
+        : MenuWithRider(LookupText(textPlayerOptionsTitle), {}),
           player(player),
           profile(player >= 0 ? GetPlayerProfile(player) : *ActivePlayers().front())
     {
         subtitle = PlayerSubtitle(player);
+        whose = &profile;
+        whyLocked = LookupText(textFirstPlayerInMenus);
         const bool isNobody = player < 0;
         const bool isFirst = isNobody || &profile == ActivePlayers().front();
         items = {{LookupText(textSoundOptions)},
                  {.text = LookupText(textControls), .disabled = isNobody},
-                 {.disabled = isNobody, .value = &assist},
                  {.disabled = isNobody, .value = &names},
                  {.disabled = isNobody, .value = &units},
                  {.disabled = !isFirst || !(GetGameStateFlags() & InFrontend), .value = &split}};
@@ -78,11 +81,8 @@ public:
     }
 
 private:
-    static std::vector<EnumChoice> OffAndOn() { return {LookupText(textOff), LookupText(textOn)}; }
-
     const int player;
     PlayerProfile& profile;
-    EnumValue assist{LookupText(textRidingAids), profile.record.playerAssist, OffAndOn()};
     EnumValue names{LookupText(textNames),
                     profile.record.nameDisplay,
                     {LookupText(textNamesOff), LookupText(textNamesOfPlayers), LookupText(textNamesOfAll)}};
@@ -101,12 +101,13 @@ void ShowPlayerOptions(int player)
 
 // The gearbox
 
-class GearboxSetupScreen : public MenuScreen
+class GearboxSetupScreen : public MenuWithRider
 {
 public:
     explicit GearboxSetupScreen(int player)
-        : MenuScreen(LookupText(textGearbox), {}), profile(GetPlayerProfile(player))
+        : MenuWithRider(LookupText(textGearbox), {}), profile(GetPlayerProfile(player))
     {
+        whose = &profile;
         subtitle = PlayerSubtitle(player);
         const BikeSetup& setup = profile.setup;
         isCustom = setup.gearRatios[1] > 0;
@@ -116,12 +117,15 @@ public:
             for (size_t i = 0; i < gears.size(); ++i)
                 gears[i] = int(setup.gearRatios[i + 1] * 100 + 0.5f);
         }
+        finalValue.description = LookupText(textGearHelp);
         items = {{.value = &custom}, {.value = &finalValue}};
         for (size_t i = 0; i < gears.size(); ++i)
         {
             gearValues.push_back(std::make_unique<IntValue>(
                 FormatText("%(%d)s", int(i) + 1, LookupText(textGear)), gears[i], 25, 500, 5));
-            gearValues.back()->format = [](int value) { return FormatText("%.2f", float(value) / 100); };
+            gearValues.back()->format = [](int value)
+            { return FormatText("%d.%02d", value / 100, value % 100); };
+            gearValues.back()->description = LookupText(textGearHelp);
             items.push_back({.value = gearValues.back().get()});
         }
         LockRows();
@@ -163,13 +167,17 @@ private:
 
 // The bike
 
-class BikeSetupScreen : public MenuScreen
+class BikeSetupScreen : public MenuWithRider
 {
 public:
     explicit BikeSetupScreen(int player)
-        : MenuScreen(LookupText(textBikeSetupTitle), {}), player(player), profile(GetPlayerProfile(player))
+        : MenuWithRider(LookupText(textBikeSetupTitle), {}), player(player), profile(GetPlayerProfile(player))
     {
         subtitle = PlayerSubtitle(player);
+        whose = &profile;
+        frontTyre.description = rearTyre.description = LookupText(textTyreHelp);
+        frontSuspension.description = rearSuspension.description = LookupText(textSuspensionHelp);
+        rake.description = LookupText(textRakeHelp);
         items = {{LookupText(textLoadSetup)},
                  {.value = &frontTyre},
                  {.value = &rearTyre},
@@ -190,13 +198,16 @@ public:
         };
         const int row = MenuScreen::HandleInput(buttons);
         if (row == Load)
-            ChooseSlot(LookupText(textLoadSetup), false, [this](int slot) { profile.LoadSetupSlot(slot); });
+            ChooseSlot(LookupText(textLoadSetup), false, [this](int slot) { LoadFrom(slot); });
         else if (row == Gearbox)
             GoToScreen(std::make_shared<GearboxSetupScreen>(player), {}, OwnerFor(player));
         else if (row == Save)
             ChooseSlot(LookupText(textSaveSetup), true, [this](int slot) { SaveTo(slot); });
         return row >= 0 ? int(Nothing) : row;
     }
+
+    /// The next evening begins with this bike.
+    void LeaveStarted() override { profile.KeepSetup(); }
 
 private:
     static std::vector<EnumChoice> Tyres()
@@ -244,10 +255,11 @@ private:
                 break;
             slots.push_back({*slot.name ? slot.name : LookupText(textStandard)});
         }
-        if (forSaving && slots.size() < profile.record.setups.size())
+        if (forSaving && slots.size() < ProfileRecord::keptSetupSlot)
             slots.push_back({LookupText(textNewSetup)});
-        const auto menu = std::make_shared<MenuScreen>(title, std::move(slots));
+        const auto menu = std::make_shared<MenuWithRider>(title, std::move(slots));
         menu->subtitle = subtitle;
+        menu->whose = &profile;
         menu->Select(profile.setupSlot);
         GoToScreen(
             menu,
@@ -258,6 +270,21 @@ private:
                     chosen(slot);
             },
             OwnerFor(player));
+    }
+
+    /// What was changed and not saved would be lost.
+    void LoadFrom(int slot)
+    {
+        if (!profile.setupChanged)
+            return profile.LoadSetupSlot(slot);
+        constexpr int loads = 1;
+        ShowAlert(LookupText(textLoseSetup), {LookupText(textCancel), LookupText(textLoadSetup)},
+                  [this, slot](int button)
+                  {
+                      if (button == loads)
+                          profile.LoadSetupSlot(slot);
+                  },
+                  {.mayGoBack = true, .pad = OwnerFor(player)});
     }
 
     void SaveTo(int slot)

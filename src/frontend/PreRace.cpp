@@ -2,15 +2,16 @@
 
 #include "core/Format.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
 #include "gamedata/GhostFiles.h"
 
-class PreRaceOptionsScreen : public MenuScreen
+class PreRaceOptionsScreen : public MenuWithRider
 {
 public:
     PreRaceOptionsScreen(PlayerProfile& player, RaceChoices& choices, const std::vector<PreRaceRow>& rows)
-        : MenuScreen(LookupText(textMoreOptions), {}), player(player), choices(choices)
+        : MenuWithRider(LookupText(textMoreOptions), {}), player(player), choices(choices)
     {
         subtitle = player.record.name;
         const RiderChoice rider = player.ChoiceForClass(choices.championship);

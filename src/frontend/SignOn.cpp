@@ -48,7 +48,7 @@ struct Panel
     }
 };
 
-class SignOnPage : public Page
+class SignOnPage : public Page, public RiderStage
 {
 public:
     SignOnPage(std::string title, std::vector<JoiningPlayer> remembered)
@@ -79,6 +79,14 @@ public:
     {
         for (Panel& panel : panels)
             StepMenuCursor(panel.selection, panel.items, panel.cursor);
+        Preview();
+    }
+
+    /// Who is alone sees the rider of the profile that is selected.
+    RiderChoice StagedRider() const override
+    {
+        return CountConnected() == 1 ? previewed->ChoiceForClass(previewed->record.quickRace.championship)
+                                     : RiderChoice();
     }
 
     /// Each controller steers its own window. The result is how many players there are.
@@ -179,6 +187,19 @@ private:
             [](const PCJoystickInput& a, const PCJoystickInput& b)
             { return a.IsConnected() != b.IsConnected() ? a.IsConnected() : a.idleSteps < b.idleSteps; });
         return int(first - PlayerInputs.begin());
+    }
+
+    /// Reads the profile that the only player has come to. Without one it is a new player's.
+    void Preview()
+    {
+        const Panel& panel = panels[size_t(FindLastPressed())];
+        const std::string name =
+            panel.selection < GuestRow() ? names[size_t(panel.selection)] : std::string();
+        if (panel.cursor != float(panel.selection) || name == previewedName)
+            return;
+        previewedName = name;
+        if (name.empty() || !ReadProfile(name, previewed->record))
+            previewed->Reset();
     }
 
     // Rows of every window
@@ -412,6 +433,8 @@ private:
     std::vector<std::string> names;
     bool hasMore = false; ///< profiles than are listed, which has not been told
     std::array<Panel, InputCount> panels;
+    std::string previewedName;
+    const std::unique_ptr<PlayerProfile> previewed = std::make_unique<PlayerProfile>(0);
 };
 
 static void ShowSignOn(TextId title, SignInRule rule, const std::vector<JoiningPlayer>& remembered,

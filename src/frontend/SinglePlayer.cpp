@@ -13,23 +13,6 @@
 
 using namespace look;
 
-/// Career and riding school are there, but not open yet; the page says so.
-class SinglePlayerMenu : public FirstMenu
-{
-public:
-    using FirstMenu::FirstMenu;
-
-protected:
-    void DrawContent(bool hasFocus) override
-    {
-        FirstMenu::DrawContent(hasFocus);
-        const float y = ContentMiddle() + 0.115f, icon = 0.018f;
-        DrawSpriteFull(startUpIcons.padlock, {{x, y - icon / 2}, {x + icon, y + icon / 2}},
-                       {110, 110, 110, 200});
-        Print(LookupText(textNotInDemo), {x + icon + 0.008f, y}, label, steel, Left, 0.35f);
-    }
-};
-
 /// What follows from a race's options: the race, more options, or the menu before.
 static void ShowRaceOptions(const std::shared_ptr<GameModeOptionsScreen>& page,
                             const std::vector<PreRaceRow>& moreOptions, std::function<void()> start)
@@ -118,13 +101,14 @@ void ShowSinglePlayerMenu(Way way)
         Minigames
     };
     PlayerProfile& player = *ActivePlayers().front();
-    const auto menu = std::make_shared<SinglePlayerMenu>(
+    const auto menu = std::make_shared<FirstMenu>(
         LookupText(textSinglePlayer),
         std::vector<MenuItem>{{LookupText(textQuickRace)},
                               {.text = LookupText(textCareer), .disabled = true},
                               {LookupText(textTimeTrial)},
                               {.text = LookupText(textRidingSchool), .disabled = true}});
     menu->subtitle = player.record.name;
+    menu->whyLocked = LookupText(textNotInDemo); // career and riding school
     if (unlockSettings.minigames)
         menu->items.push_back({LookupText(textMinigames)});
     GoToScreen(

@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "core/Strings.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/MusicMode.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/RaceSetup.h"
@@ -32,10 +33,10 @@ static std::vector<MenuItem> ListMusic(const std::vector<std::string>& soundtrac
     return music;
 }
 
-class SoundOptionsScreen : public MenuScreen
+class SoundOptionsScreen : public MenuWithRider
 {
 public:
-    SoundOptionsScreen() : MenuScreen(LookupText(textSoundOptions), {})
+    SoundOptionsScreen() : MenuWithRider(LookupText(textSoundOptions), {})
     {
         if (IsInMenus())
         {
@@ -98,7 +99,8 @@ private:
 
     void ChooseMusic()
     {
-        const auto menu = std::make_shared<MenuScreen>(LookupText(textMusicTitle), ListMusic(soundtracks));
+        const auto menu = std::make_shared<MenuWithRider>(LookupText(textMusicTitle), ListMusic(soundtracks));
+        menu->whyLocked = LookupText(textNotInDemo);
         menu->Select(ChosenMusic());
         GoToScreen(menu,
                    [soundtracks = soundtracks](int row)

@@ -171,6 +171,28 @@ void PlayerProfile::LoadSetupSlot(int slot)
     setupChanged = false;
 }
 
+void PlayerProfile::KeepSetup()
+{
+    SetupSlot& kept = record.setups[ProfileRecord::keptSetupSlot];
+    if (kept.inUse)
+        return;
+    kept.setup = PackBikeSetup(setup);
+    CopyText(kept.name, "ridden");
+}
+
+void PlayerProfile::LoadKeptSetup()
+{
+    LoadSetupSlot(0);
+    const SetupSlot& kept = record.setups[ProfileRecord::keptSetupSlot];
+    if (kept.inUse || !*kept.name)
+        return;
+    for (size_t i = 0; i < ProfileRecord::keptSetupSlot && record.setups[i].inUse; ++i)
+        if (std::memcmp(&record.setups[i].setup, &kept.setup, sizeof kept.setup) == 0)
+            return LoadSetupSlot(int(i));
+    setup = UnpackBikeSetup(kept.setup);
+    setupChanged = true;
+}
+
 void PlayerProfile::StoreSetupSlot(std::string_view name)
 {
     SetupSlot& slot = record.setups[setupSlot];

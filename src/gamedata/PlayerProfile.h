@@ -48,6 +48,8 @@ struct RaceChoices
 struct ProfileRecord
 {
     static constexpr int setupSlotCount = 49;
+    /// The last one: not in use, but with a name, it holds what was ridden last, saved by the player or not.
+    static constexpr size_t keptSetupSlot = setupSlotCount - 1;
     static constexpr int appearanceCount = 16;
 
     char name[120] = {};
@@ -133,6 +135,9 @@ public:
     int setupSlot = 0;
     bool setupChanged = false; ///< it differs from what its slot holds
     void LoadSetupSlot(int slot);
+    /// For the next sign-in, which begins with this set-up.
+    void KeepSetup();
+    void LoadKeptSetup();
     /// Stores the set-up in its slot under a name, and saves the profile.
     void StoreSetupSlot(std::string_view name);
 

@@ -77,10 +77,15 @@ static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolde
     return true;
 }
 
-static bool ReadProfile(const std::string& name, std::span<std::byte> record)
+bool ReadProfile(const std::string& name, ProfileRecord& record)
 {
-    return LoadingIsOn() &&
-           ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, record}) == RecordState::Sound;
+    const auto bytes = std::as_writable_bytes(std::span(&record, 1));
+    const bool isRead =
+        LoadingIsOn() &&
+        ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, bytes}) == RecordState::Sound;
+    if (isRead)
+        record.Check();
+    return isRead;
 }
 
 bool CreateProfile(const std::string& name, const std::string& copyOf)
@@ -92,9 +97,8 @@ bool CreateProfile(const std::string& name, const std::string& copyOf)
     record->career.Reset();
     if (!copyOf.empty())
     {
-        if (!ReadProfile(copyOf, bytes))
+        if (!ReadProfile(copyOf, *record))
             return false;
-        record->Check();
         record->moreTimeTrialOptions = 0;
         record->career.SetNames(name.c_str());
     }
@@ -145,7 +149,7 @@ static void LoadPlayerProfile(PlayerProfile& player, const std::string& name, st
                          record.Check();
                          CopyText(record.name, name); // the folder says whose profile it is
                          NameSlot(record, player.pad);
-                         player.LoadSetupSlot(0);
+                         player.LoadKeptSetup();
                          player.file.MarkAsSaved();
 
                          settings.MoveProfileNameToFront(record.name);

@@ -24,6 +24,9 @@ bool IsProfileSaved(std::string_view name);
 /// A name for a new profile that none in the list has.
 std::string ProposeProfileName(std::span<const std::string> names);
 
+/// What a profile's file holds, while nobody has signed in with it. False when it can't be read.
+bool ReadProfile(const std::string& name, ProfileRecord& record);
+
 /// Makes a profile's file: a new one, or one that begins as a copy of another with its ghosts. False when
 /// that fails or the name is taken; then nothing has changed.
 bool CreateProfile(const std::string& name, const std::string& copyOf = {});

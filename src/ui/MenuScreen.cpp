@@ -103,7 +103,7 @@ std::vector<Hint> MenuScreen::Hints() const
     return hints;
 }
 
-void MenuScreen::DrawItemsTo(float right)
+float MenuScreen::DrawItemsTo(float right)
 {
     ListWidget list{.items = items, .selection = selection, .cursor = cursor, .size = size};
     if (items.size() > mostRows)
@@ -116,6 +116,7 @@ void MenuScreen::DrawItemsTo(float right)
     LayoutListWidget(list);
     list.at = {x, ContentMiddle() - list.height / 2};
     DrawListWidget(list);
+    return list.at.y + list.height;
 }
 
 void MenuScreen::DrawContent(bool /*hasFocus*/)

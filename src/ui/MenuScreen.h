@@ -53,6 +53,6 @@ public:
 protected:
     void DrawContent(bool hasFocus) override;
     std::vector<look::Hint> Hints() const override;
-    /// The rows up to a right edge; 0: as wide as they need.
-    void DrawItemsTo(float right);
+    /// The rows up to a right edge; 0: as wide as they need. Returns where they end at the bottom.
+    float DrawItemsTo(float right);
 };

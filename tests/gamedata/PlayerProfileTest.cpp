@@ -32,6 +32,28 @@ TEST_F(Players, SetupsCanBeStored)
     EXPECT_EQ(again.setup.gearRatioMultiplier, 12);
 }
 
+TEST_F(Players, TheBikeStandsAsItWasLeft)
+{
+    PlayerProfile* player = &CreateAndSignIn("Ann");
+    player->setup.frontTyre = 2;
+    player->KeepSetup();
+    AutoSaveSettingsAndProfiles();
+    player = &SignIn("Ann");
+    EXPECT_EQ(player->setup.frontTyre, 2);
+    EXPECT_TRUE(player->setupChanged) << "in no slot yet";
+
+    player->setupSlot = 1;
+    player->StoreSetupSlot("Dry");
+    player = &SignIn("Ann");
+    EXPECT_EQ(player->setupSlot, 1);
+    EXPECT_FALSE(player->setupChanged);
+
+    player->LoadSetupSlot(0);
+    player->KeepSetup();
+    AutoSaveSettingsAndProfiles();
+    EXPECT_EQ(SignIn("Ann").setup.frontTyre, 0);
+}
+
 TEST_F(Players, BestTimesAreKeptAndAnnounced)
 {
     PlayerProfile& player = CreateAndSignIn("Ann");

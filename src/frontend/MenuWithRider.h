@@ -1,0 +1,32 @@
+#pragma once
+// Pages beside which a rider stands with his bike, so that players see whom their choices concern.
+
+#include "gamedata/RiderChoices.h"
+#include "ui/MenuScreen.h"
+
+class PlayerProfile;
+
+/// What lies behind the pages (Backdrop.h) looks for such a page.
+class RiderStage
+{
+public:
+    virtual ~RiderStage() = default;
+    /// Whom it shows; without a rider nobody is seen.
+    virtual RiderChoice StagedRider() const = 0;
+};
+
+/// A menu whose rows leave him room.
+class MenuWithRider : public MenuScreen, public RiderStage
+{
+public:
+    using MenuScreen::MenuScreen;
+
+    PlayerProfile* whose = nullptr; ///< null: the first player
+    std::string whyLocked;          ///< stands below the rows when one of them has a padlock
+
+    /// On the bike of the race that is being chosen, or was chosen last.
+    RiderChoice StagedRider() const override;
+
+protected:
+    void DrawContent(bool hasFocus) override;
+};
