@@ -69,13 +69,19 @@ static bool TakesPart(const RaceBike& bike)
     return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
 }
 
-/// The time between two bikes: when the one behind comes to where the other was.
+/// The time between two bikes: how long ago the one ahead was where the other is now.
 static int GapTo(const RaceBike& ahead, const RaceBike& behind)
 {
     const int point = behind.cursor.point;
     if (point < 0 || size_t(point) >= ahead.pointClocks.size())
         return 0;
-    return std::clamp(race->clock - ahead.pointClocks[size_t(point)], 0, 60 * 600);
+    // Clocks are kept for each point of the road until the next one is reached.
+    const int entered = ahead.pointClocks[size_t(race->track.PointAt(point - 1))],
+              left = ahead.pointClocks[size_t(point)];
+    const float way = ahead.cursor.point == point ? std::max(ahead.cursor.fraction, 0.01f) : 1;
+    const float share = std::min(behind.cursor.fraction / way, 1.0f);
+    const int then = entered + int(float(left - entered) * share);
+    return std::clamp(race->clock - then, 0, 60 * 600);
 }
 
 static const RaceBike* FindRival(const RaceBike& bike, int step)
@@ -88,13 +94,19 @@ static const RaceBike* FindRival(const RaceBike& bike, int step)
 
 static void ReadRivals(const RaceBike& bike, RaceReadings& r)
 {
-    r.ahead = r.behind = {};
-    if (race->clock < 60 * 5 || bike.HasFinished()) // nobody has passed anywhere yet
-        return;
-    if (const RaceBike* const ahead = FindRival(bike, -1))
-        r.ahead = {ahead->data.ShortName(), GapTo(*ahead, bike)};
-    if (const RaceBike* const behind = FindRival(bike, 1))
-        r.behind = {behind->data.ShortName(), GapTo(bike, *behind)};
+    constexpr int calm = 30; // a gap that changes in each tick can't be read
+    const auto read = [](RaceReadings::Rival& shown, const RaceBike* rival, const auto& gap)
+    {
+        const std::string name = rival ? rival->data.ShortName() : "";
+        if (name != shown.name || race->ticks % calm == 0)
+            shown = {name, rival ? gap() : 0};
+    };
+    const bool isTold = race->clock >= 60 * 5 && !bike.HasFinished(); // at first nobody has passed anywhere
+    const RaceBike *const ahead = isTold ? FindRival(bike, -1) : nullptr, *const behind =
+                                                                              isTold ? FindRival(bike, 1)
+                                                                                     : nullptr;
+    read(r.ahead, ahead, [&] { return GapTo(*ahead, bike); });
+    read(r.behind, behind, [&] { return GapTo(bike, *behind); });
 }
 
 static void ReadSector(WatchedBike& w)

@@ -109,8 +109,10 @@ void ShowRaceStartScreen()
         raceSettings.disableGridOverlay ? begin(0) : GoToScreen(std::make_shared<GridPage>(), begin);
     else if (race->start.step == StartStep::None && isQualifying)
         GoToScreen(MakeQualifyingPage({{LookupText(textGoOn)}}),
-                   [](int)
+                   [](int row)
                    {
+                       if (row < 0)
+                           return;
                        GoBack();
                        for (Camera& camera : cameras)
                            camera.RestoreMode();

@@ -1,7 +1,8 @@
-// What the pages of a race lead to, steered by the buttons of its player.
+// What the pages of a race lead to, steered with the keyboard, with a pad, and by two players who want different things.
 
 #include <gtest/gtest.h>
 
+#include "Hands.h"
 #include "race/RaceDay.h"
 
 #include "core/GameState.h"
@@ -13,77 +14,48 @@
 #include "ui/Screen.h"
 #include "view/cameras/Camera.h"
 
-class RacePagesTest : public RaceDay
+class RacePagesTest : public RaceDay, public testing::WithParamInterface<Hand>, protected Hands
 {
 protected:
     RacePagesTest()
     {
-        OpenInput(); // the keyboard is the first player's
         BeginHeapScope(GetGlobalHeap());
         InitScreens();
         StartRace(2, 4, GameMode::QuickRace, 1);
         cameras.resize(1);
         cameras[0].target = race->FindPlayer(0);
         GetPlayerProfile(0).signedIn = true;
+        GetPlayerProfile(1).signedIn = GetParam() == Hand::Both;
         SetGameStateFlags(InRace);
     }
     ~RacePagesTest() override
     {
         cameras.clear();
         EndHeapScope(GetGlobalHeap());
-        GetPlayerProfile(0).signedIn = false;
-        platform::CloseDevices();
+        GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = false;
         SetGameStateFlags(0);
     }
 
-    static void Step(uint32_t buttons = 0)
-    {
-        PlayerInputs[0].buttons = buttons;
-        PlayerInputs[0].UpdateEdges(false);
-        UpdateScreens();
-    }
-    static void Press(std::initializer_list<uint32_t> presses)
-    {
-        const auto settle = []
-        {
-            for (int i = 0; i < 25; ++i)
-                Step();
-        };
-        settle();
-        for (const uint32_t buttons : presses)
-        {
-            Step(buttons);
-            settle();
-        }
-    }
+    void Press(std::initializer_list<Button> pressed) { Hands::Press(GetParam(), pressed); }
     static uint32_t Flags() { return GetGameStateFlags() & (Leaving | Restarting); }
 };
 
-TEST_F(RacePagesTest, ThePauseLeadsEverywhere)
+TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
 {
     const struct
     {
         const char* what;
-        std::initializer_list<uint32_t> presses;
+        std::initializer_list<Button> presses;
         uint32_t flags;
         bool isOpen;
     } cases[] = {
-        {"ride on", {ButtonSelect}, 0, false},
-        {"back", {ButtonBack}, 0, false},
-        {"again", {ButtonDown, ButtonSelect}, Leaving | Restarting, false},
-        {"options, and back", {ButtonDown, ButtonDown, ButtonSelect, ButtonBack}, 0, true}, // no replay yet
-        {"leave, after all not",
-         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect},
-         0,
-         true},
-        {"leave, and back",
-         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonBack},
-         0,
-         true},
-        {"leave",
-         {ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect},
-         Leaving,
-         false},
+        {"ride on", {A}, 0, false},
+        {"back", {B}, 0, false},
+        {"again", {Down, A}, Leaving | Restarting, false},
+        {"options, and back", {Down, Down, A, B}, 0, true}, // no replay yet
+        {"leave, after all not", {Down, Down, Down, Down, A, A}, 0, true},
+        {"leave, and back", {Down, Down, Down, Down, A, B}, 0, true},
+        {"leave", {Down, Down, Down, Down, A, Right, A}, Leaving, false},
     };
     for (const auto& c : cases)
     {
@@ -99,43 +71,43 @@ TEST_F(RacePagesTest, ThePauseLeadsEverywhere)
     }
 }
 
-TEST_F(RacePagesTest, OptionsOfThePauseHoldAtOnce)
+TEST_P(RacePagesTest, OptionsOfThePauseHoldAtOnce)
 {
     PlayerProfile& player = GetPlayerProfile(0);
     RaceBike& bike = *race->FindPlayer(0);
     ShowPauseMenu(0);
-    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect}); // the bike's set-up
+    Press({Down, Down, Down, A}); // the bike's set-up
     player.record.manualGears = 1;
     player.setup.frontSuspension = 10;
     const float before = bike.entry.suspensionFront;
-    Press({ButtonBack});
+    Press({B});
     EXPECT_TRUE(bike.entry.manualGears);
     EXPECT_GT(bike.entry.suspensionFront, before);
     player.Reset();
 }
 
-TEST_F(RacePagesTest, TheGridWaitsForThePlayer)
+TEST_P(RacePagesTest, TheGridWaitsForThePlayer)
 {
     raceSettings.phases.startingGrid = true;
     race->Reset();
     ASSERT_EQ(race->start.step, StartStep::Grid);
     ShowRaceStartScreen();
-    Press({ButtonBack});
+    Press({B});
     EXPECT_EQ(race->start.step, StartStep::Grid);
-    Press({ButtonSelect});
+    Press({A});
     EXPECT_GT(race->start.step, StartStep::Grid);
     EXPECT_FALSE(CurrentScreen(2));
 }
 
-TEST_F(RacePagesTest, EverybodyIsWaitedFor)
+TEST_P(RacePagesTest, EverybodyIsWaitedFor)
 {
     std::vector<std::string> missing = {"Lotte", "Ole"};
     ShowWaitingForPlayers([&] { return missing; },
                           [&](const std::string& name) { std::erase(missing, name); });
     const StartStep before = race->start.step;
-    Press({ButtonDown, ButtonSelect, ButtonSelect}); // the answer that removes nobody is chosen
+    Press({Down, A, A}); // the answer that removes nobody is chosen
     EXPECT_EQ(missing.size(), 2u);
-    Press({ButtonSelect, ButtonRight, ButtonSelect});
+    Press({A, Right, A});
     EXPECT_EQ(missing, std::vector<std::string>{"Lotte"});
     EXPECT_EQ(race->start.step, before);
     missing.clear();
@@ -144,19 +116,20 @@ TEST_F(RacePagesTest, EverybodyIsWaitedFor)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
-TEST_F(RacePagesTest, ResultsComeSoonBehindTheLine)
+TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
 {
+    UpdateRacePages();
     race->start.step = StartStep::PlayersFinished;
     int steps = 0;
     for (; !CurrentScreen(2) && steps < 600; ++steps)
         UpdateRacePages();
     EXPECT_GT(steps, 60) << "the rider has just crossed the line";
     EXPECT_LT(steps, 300);
-    Press({ButtonSelect});
+    Press({A});
     EXPECT_EQ(Flags(), uint32_t(Leaving));
 }
 
-TEST_F(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
+TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
 {
     ActivePads = {0};
     PlayerInputs[0].Reset(3); // no device
@@ -167,3 +140,35 @@ TEST_F(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     UpdateRacePages();
     EXPECT_TRUE(CurrentScreen(4));
 }
+
+TEST_P(RacePagesTest, QualifyingIsWatchedFromAbove)
+{
+    raceSettings.mode = GameMode::ExtremeQualify;
+    race->Reset();
+    ShowRaceStartScreen();
+    ASSERT_TRUE(CurrentScreen(2));
+    EXPECT_EQ(cameras[0].requestedMode, CameraOrvel);
+    const StartStep before = race->start.step;
+    Press({B});
+    EXPECT_EQ(race->start.step, before);
+    Press({A});
+    EXPECT_GT(race->start.step, before);
+    EXPECT_FALSE(CurrentScreen(2));
+}
+
+TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
+{
+    ShowSpectatePanel();
+    const int first = cameras[0].requestedMode;
+    Press({Down});
+    EXPECT_NE(cameras[0].requestedMode, first);
+    Press({Up});
+    EXPECT_EQ(cameras[0].requestedMode, first);
+    Press({Left, Right, A}); // there is no recording to wind
+    EXPECT_TRUE(CurrentScreen(2));
+    Press({B});
+    EXPECT_FALSE(CurrentScreen(2));
+}
+
+INSTANTIATE_TEST_SUITE_P(Hands, RacePagesTest, testing::Values(Hand::Keyboard, Hand::Pad, Hand::Both),
+                         [](const auto& info) { return NameOf(info.param); });

@@ -1,8 +1,8 @@
 // Every kind of page, steered through the real event queue: with the keyboard alone, with a pad, and with two players who
 // want different things.
 
+#include "Hands.h"
 #include "UiPictureTest.h"
-#include "VirtualPad.h"
 
 #include "core/Format.h"
 #include "core/Heap.h"
@@ -19,59 +19,21 @@
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
 
-enum class Hand
-{
-    Keyboard,
-    Pad
-};
-
-class PagesTest : public UiPictureTest, public testing::WithParamInterface<Hand>
+class PagesTest : public UiPictureTest, public testing::WithParamInterface<Hand>, protected Hands
 {
 protected:
     PagesTest()
     {
-        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-        OpenInput();
         BeginHeapScope(GetGlobalHeap());
         InitScreens();
-        GivePad();
         GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = true;
     }
     ~PagesTest() override
     {
         EndHeapScope(GetGlobalHeap());
         GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = false;
-        ExecuteConfigText("PCcontrol/1/count = 0");
-        platform::CloseDevices();
     }
 
-    void GivePad()
-    {
-        const platform::DeviceId id = platform::AttachedDevices().back().id;
-        for (int n = 0; n < 4; ++n)
-            ExecuteConfigLine(FormatText("PCcontrol/1/controller0/portion%d = %d", n, id[size_t(n)]).c_str());
-        ExecuteConfigLine("PCcontrol/1/count = 1");
-        OpenInput();
-    }
-
-    static void Step(int count = 1)
-    {
-        for (; count > 0; --count)
-        {
-            for (platform::Event event; platform::PollEvent(event);)
-                HandleInputEvent(event);
-            PollInput();
-            UpdateScreens();
-        }
-    }
-
-    static void SendKey(SDL_Scancode key, bool down)
-    {
-        SDL_Event event{};
-        event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
-        event.key.keysym.scancode = key;
-        SDL_PushEvent(&event);
-    }
     static void Type(const char* text)
     {
         SDL_Delay(210); // what follows a page at once was meant for the one before
@@ -85,40 +47,7 @@ protected:
         }
     }
 
-    enum Button
-    {
-        A,
-        B,
-        Up,
-        Down,
-        Left,
-        Right
-    };
-    void Send(Hand hand, Button button, bool down)
-    {
-        constexpr SDL_Scancode keys[] = {SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
-                                         SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT};
-        constexpr SDL_GameControllerButton buttons[] = {
-            SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_B,
-            SDL_CONTROLLER_BUTTON_DPAD_UP,   SDL_CONTROLLER_BUTTON_DPAD_DOWN,
-            SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT};
-        hand == Hand::Keyboard ? SendKey(keys[button], down) : pad.Press(buttons[button], down);
-    }
-    /// Waits until pages have faded and highlights have arrived.
-    void Press(std::initializer_list<Button> pressed)
-    {
-        for (const Button button : pressed)
-        {
-            Step(25);
-            Send(GetParam(), button, true);
-            Step();
-            Send(GetParam(), button, false);
-            Step();
-        }
-        Step(25);
-    }
-
-    VirtualPad pad;
+    void Press(std::initializer_list<Button> pressed) { Hands::Press(GetParam(), pressed); }
 };
 
 TEST_P(PagesTest, MenusAndValues)
@@ -217,7 +146,7 @@ TEST_P(PagesTest, NamesOnTheGrid)
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, PagesTest, testing::Values(Hand::Keyboard, Hand::Pad),
-                         [](const auto& info) { return info.param == Hand::Keyboard ? "Keyboard" : "Pad"; });
+                         [](const auto& info) { return NameOf(info.param); });
 
 class TypingTest : public PagesTest
 {

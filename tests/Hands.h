@@ -1,0 +1,111 @@
+#pragma once
+// Players who steer pages through the real event queue: the first one at the keyboard, the second one with a pad.
+
+#include "VirtualPad.h"
+
+#include "core/Format.h"
+#include "core/SettingsLines.h"
+#include "gamedata/Profiles.h"
+#include "input/KeyRing.h"
+#include "input/PlayerInput.h"
+#include "platform/Devices.h"
+#include "platform/Window.h"
+#include "ui/Screen.h"
+
+#include <array>
+#include <initializer_list>
+
+/// Who presses. Both: what the first player presses is right, and the second one contradicts at the same moment.
+enum class Hand
+{
+    Keyboard,
+    Pad,
+    Both
+};
+inline const char* NameOf(Hand hand)
+{
+    const std::array names = {"Keyboard", "Pad", "Both"};
+    return names[size_t(hand)];
+}
+
+class Hands
+{
+public:
+    enum Button
+    {
+        A,
+        B,
+        Up,
+        Down,
+        Left,
+        Right
+    };
+
+    Hands()
+    {
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+        OpenInput();
+        const platform::DeviceId id = platform::AttachedDevices().back().id;
+        for (int n = 0; n < 4; ++n)
+            ExecuteConfigLine(FormatText("PCcontrol/1/controller0/portion%d = %d", n, id[size_t(n)]).c_str());
+        ExecuteConfigLine("PCcontrol/1/count = 1");
+        OpenInput();
+    }
+    ~Hands()
+    {
+        ExecuteConfigText("PCcontrol/1/count = 0");
+        platform::CloseDevices();
+    }
+    Hands(const Hands&) = delete;
+
+    static void Step(int count = 1)
+    {
+        for (; count > 0; --count)
+        {
+            for (platform::Event event; platform::PollEvent(event);)
+                HandleInputEvent(event);
+            PollInput();
+            UpdateScreens();
+        }
+    }
+
+    static void SendKey(SDL_Scancode key, bool down)
+    {
+        SDL_Event event{};
+        event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.keysym.scancode = key;
+        SDL_PushEvent(&event);
+    }
+
+    void Send(Hand hand, Button button, bool down)
+    {
+        constexpr SDL_Scancode keys[] = {SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
+                                         SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT};
+        constexpr SDL_GameControllerButton buttons[] = {
+            SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_B,
+            SDL_CONTROLLER_BUTTON_DPAD_UP,   SDL_CONTROLLER_BUTTON_DPAD_DOWN,
+            SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT};
+        constexpr Button opposites[] = {B, A, Down, Up, Right, Left};
+        if (hand != Hand::Pad)
+            SendKey(keys[button], down);
+        if (hand != Hand::Keyboard)
+            pad.Press(buttons[hand == Hand::Both ? opposites[button] : button], down);
+    }
+
+    /// Waits until pages have faded and highlights have arrived.
+    void Press(Hand hand, std::initializer_list<Button> pressed)
+    {
+        for (const Button button : pressed)
+        {
+            Step(25);
+            Send(hand, button, true);
+            Step();
+            Send(hand, button, false);
+            Step();
+        }
+        Step(25);
+    }
+
+private:
+    VirtualPad pad;
+};
