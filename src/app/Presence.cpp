@@ -2,6 +2,7 @@
 
 #include "core/GameState.h"
 #include "frontend/Multiplayer.h"
+#include "hud/ResultsPage.h"
 #include "net/Session.h"
 #include "race/Race.h"
 
@@ -9,6 +10,8 @@ static PeerState InTheRace()
 {
     if (race->start.step < StartStep::Lights)
         return PeerState::BeforeStart;
+    if (IsQualifyingPageShown())
+        return PeerState::Monitor;
     if (race->start.step >= StartStep::PlayersFinished)
         return PeerState::Finished;
     return IsScreenShown(Screen::HandsOff) ? PeerState::PageInRace : PeerState::Rides;

@@ -190,7 +190,7 @@ private:
         lines.push_back(DescribeTrack(race));
         if (session->championship == 0)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
-        if (session->IsQualifying())
+        if (session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify)) // else it stands below
             lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
         const std::vector<std::string> options = Describe({.scoring = o.scoring,
                                                            .grid = o.grid,
@@ -217,7 +217,7 @@ private:
         constexpr float pitch = 0.024f;
         const std::deque<SessionLine>& lines = session->lines;
         float y = contentBottom - 0.015f;
-        if (!chatLine.empty())
+        if (IsChatOpen())
             Print("> " + chatLine + "_", {margin, y}, label, paper, Left, 0.55f);
         for (size_t i = 0; i < std::min(shown, lines.size()); ++i)
         {

@@ -220,11 +220,17 @@ static void Read(WatchedBike& w, const Camera& camera)
 
 // The start
 
+/// A qualifying that each player begins when he wants to has none.
+static bool IsAtLights()
+{
+    return race->start.step == StartStep::Lights && !race->start.WaitsForPlayers();
+}
+
 static void UpdateStartLights()
 {
     // The last one comes on its own time before the start.
     const int ticks = race->clock + (lampCount + 1) * lampTicks;
-    const bool isLit = race->start.step == StartStep::Lights && race->clock < 0 && ticks > 0;
+    const bool isLit = IsAtLights() && race->clock < 0 && ticks > 0;
     const int lit = isLit ? std::min(ticks / lampTicks, lampCount) : 0;
     if (lit > display.lampsLit)
         PlaySound(Sample::Lap);
@@ -397,7 +403,7 @@ void DrawRaceDisplay()
             DrawCrashIndicator(views[i], *watched[i].bike);
         }
     DrawMaps(views);
-    const bool isStarting = race->start.step == StartStep::Lights || display.goneSince < lampsShownFor;
+    const bool isStarting = IsAtLights() || display.goneSince < lampsShownFor;
     for (size_t i = 0; i < views.size(); ++i)
         if (isStarting && display.lamp)
             DrawStartLights(views[i], display.lamp, display.lampsLit);

@@ -126,19 +126,28 @@ static void DrawRivals(const View& view, const RaceReadings& r)
     }
 }
 
+/// What is left of the time is large where points count, and else beside the best lap.
 static void DrawTimes(const View& view, const RaceReadings& r)
 {
     const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
     DrawEdgeShade(view, true, 0.36f, view.box.min.y, TopEnd(view));
-    const bool isLimited = r.timeLeft >= 0;
-    const std::string time = Running(FormatTimeFormat(isLimited ? r.timeLeft : r.lapTime, 2));
     constexpr int soonOver = 60 * 10;
-    const Colour colour = isLimited && r.timeLeft < soonOver ? redLit : paper;
-    Print(time, {x, y + 0.014f}, heading, colour, Right);
-    if (isLimited)
-        DrawSign(SignWatch, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f, colour);
-    const std::string best = FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
-    Print(std::string(LookupText(textBest)) + "  " + best, {x, y + 0.046f}, label, steel, Right);
+    const bool isLimited = r.timeLeft >= 0, countsDown = isLimited && r.points >= 0;
+    const Colour leftColour = r.timeLeft < soonOver ? redLit : paper;
+    const std::string time = Running(FormatTimeFormat(countsDown ? r.timeLeft : r.lapTime, 2));
+    Print(time, {x, y + 0.014f}, heading, countsDown ? leftColour : paper, Right);
+    if (countsDown)
+        DrawSign(SignWatch, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f, leftColour);
+
+    const std::string best =
+        std::string(LookupText(textBest)) + "  " + FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
+    Print(best, {x, y + 0.046f}, label, steel, Right);
+    if (!isLimited || countsDown)
+        return;
+    const std::string left = Running(FormatTimeFormat(r.timeLeft, 0));
+    const float end = x - Width(best, label) - 0.022f;
+    Print(left, {end, y + 0.046f}, label, leftColour, Right);
+    DrawSign(SignWatch, {end - Width(left, label) - 0.011f, y + 0.046f}, 0.017f, leftColour);
 }
 
 /// Ahead of the best lap the plate is light, behind it dark: nobody needs to tell colours.

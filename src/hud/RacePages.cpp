@@ -98,6 +98,7 @@ protected:
 };
 
 static void WaitForSession();
+static void ShowQualifyingMonitor();
 
 void ShowRaceStartScreen()
 {
@@ -108,16 +109,38 @@ void ShowRaceStartScreen()
     else if (race->start.step == StartStep::Grid && raceSettings.mode != GameMode::Demo)
         raceSettings.disableGridOverlay ? begin(0) : GoToScreen(std::make_shared<GridPage>(), begin);
     else if (race->start.step == StartStep::None && isQualifying)
-        GoToScreen(MakeQualifyingPage({{LookupText(textGoOn)}}),
-                   [](int row)
-                   {
-                       if (row < 0)
-                           return;
-                       GoBack();
-                       for (Camera& camera : cameras)
-                           camera.RestoreMode();
-                       AdvanceStart(*race);
-                   });
+        ShowQualifyingMonitor();
+}
+
+/// The players of a session set off when they want to, as long as there is time.
+static void LeaveQualifyingMonitor()
+{
+    if (race->isShared && race->clock >= raceSettings.timeLimit * 60)
+        return Leave();
+    GoBack();
+    for (Camera& camera : cameras)
+        camera.RestoreMode();
+    AdvanceStart(*race);
+}
+
+static void ShowQualifyingMonitor()
+{
+    std::vector<Choice> choices = {{textGoOn, LeaveQualifyingMonitor}};
+    if (race->isShared)
+        choices.push_back({textLeaveRace, ShowRaceExitScreen});
+    GoToScreen(MakeQualifyingPage(ItemsOf(choices)),
+               [choices](int row)
+               {
+                   if (row >= 0)
+                       choices[size_t(row)].follow();
+               });
+}
+
+static void OpenQualifyingMonitor()
+{
+    if (race->start.WaitsForPlayers() && !race->replay.isPlaying && !CurrentScreen(2) &&
+        !(GetGameStateFlags() & Leaving))
+        ShowQualifyingMonitor();
 }
 
 /// Who of a session is still missing. The race goes on without a button as soon as nobody is.
@@ -337,6 +360,7 @@ static void AskForLostPads()
 void UpdateRacePages()
 {
     FadeRaceDisplay();
+    OpenQualifyingMonitor();
     OpenResults();
     UpdateLessonPages();
     AskForLostPads();

@@ -33,12 +33,18 @@ void NoteLaps()
             lapsRidden[size_t(player)].push_back(int(bike->times.lastLapShown));
 }
 
+/// A computer rider may come without a time from his qualifying: 0.
+static bool HasTime(const RaceBike& bike)
+{
+    return bike.times.bestLapInRace != 0 && bike.times.bestLapInRace != LapTimes::none;
+}
+
 static const RaceBike* FindQuickest()
 {
     const RaceBike* quickest = nullptr;
     for (const auto& bike : race->bikes)
-        if (bike->times.bestLapInRace < (quickest ? quickest->times.bestLapInRace : LapTimes::none) &&
-            bike->entry.rider != BikeEntry::Rider::Ghost)
+        if (HasTime(*bike) && bike->entry.rider != BikeEntry::Rider::Ghost &&
+            (!quickest || bike->times.bestLapInRace < quickest->times.bestLapInRace))
             quickest = bike.get();
     return quickest;
 }
@@ -47,7 +53,7 @@ static RiderRow MakeRow(const RaceBike& bike, int place, const RaceBike* quickes
 {
     return {.place = std::to_string(place + 1),
             .name = bike.data.fullName.Text(),
-            .best = LapText(bike.times.bestLapInRace),
+            .best = LapText(HasTime(bike) ? bike.times.bestLapInRace : LapTimes::none),
             .isPlayer = IsPlayedHere(bike),
             .isQuickest = &bike == quickest};
 }
@@ -217,18 +223,42 @@ public:
 protected:
     void DrawContent(bool /*hasFocus*/) override
     {
+        // Who reads this page is off the road meanwhile, but belongs to the table.
+        std::vector<RaceBike*> bikes = OrderByBestLap(*race);
+        std::erase_if(bikes,
+                      [](const RaceBike* bike) {
+                          return bike->entry.rider == BikeEntry::Rider::Ghost ||
+                                 (bike->absent && !IsPlayedHere(*bike));
+                      });
+        std::ranges::stable_partition(bikes, [](const RaceBike* bike) { return HasTime(*bike); });
         const RaceBike* const quickest = FindQuickest();
         std::vector<RiderRow> rows;
-        for (const RaceBike* const bike : OrderByBestLap(*race))
-            if (bike->entry.rider != BikeEntry::Rider::Ghost && !bike->absent)
-                rows.push_back(MakeRow(*bike, int(rows.size()), quickest));
+        for (const RaceBike* const bike : bikes)
+            rows.push_back(MakeRow(*bike, int(rows.size()), quickest));
         Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel, Right);
         DrawRiderTable(rows);
+        DrawTimeLeft();
         DrawChoices();
+    }
+
+private:
+    static void DrawTimeLeft()
+    {
+        if (RaceEndCondition(raceSettings.raceEnd) != RaceEndCondition::TimeLimit)
+            return;
+        const int left = std::max(raceSettings.timeLimit * 60 - std::max(race->clock, 0), 0);
+        constexpr float y = 0.075f, icon = 0.034f;
+        DrawSign(SignWatch, {margin + icon / 2, y}, icon, steel);
+        Print(Running(FormatTimeFormat(left, 0)), {margin + icon + 0.012f, y}, heading);
     }
 };
 
 std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices)
 {
     return std::make_shared<QualifyingPage>(std::move(choices));
+}
+
+bool IsQualifyingPageShown()
+{
+    return dynamic_cast<const QualifyingPage*>(CurrentScreen(2)) != nullptr;
 }

@@ -12,3 +12,4 @@ void ForgetLaps();
 std::shared_ptr<Screen> MakeResultsPage(std::vector<MenuItem> choices);
 /// The best laps of a qualifying, while it goes on and behind it.
 std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices);
+bool IsQualifyingPageShown();

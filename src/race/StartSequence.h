@@ -24,10 +24,13 @@ struct StartSequence
     StartStep request{}; ///< the step to go to next; None: the following one
     bool isTimed = false, isWipePending = false;
     int deadline = 0; ///< of a timed step, on the race's clock
+
+    /// In the qualifying of a session each machine's players set off when they want to.
+    bool WaitsForPlayers() const { return step == StartStep::Lights && !isTimed; }
 };
 
 /// To the next step that the settings want. Timed steps go on by themselves, the others wait for this call: the
-/// demonstration lap's end, the page with the starting grid, the page that waits for players.
+/// demonstration lap's end, the page with the starting grid, the page that waits for players, the monitor of a qualifying.
 void AdvanceStart(Race& race);
 /// Once a tick, when the clock has advanced.
 void UpdateStart(Race& race);

@@ -85,6 +85,7 @@ void AskForText(const NameEntryScreen::Options& options, std::function<void(cons
 // A line for the others
 
 std::string chatLine;
+constexpr int chatLayer = 6;
 
 class ChatScreen : public Screen
 {
@@ -92,7 +93,7 @@ public:
     ChatScreen(std::function<bool()> isOpen, std::function<void(const std::string&)> sent)
         : isOpen(std::move(isOpen)), sent(std::move(sent))
     {
-        layer = 6;
+        layer = chatLayer;
     }
 
     void Enter() override
@@ -141,6 +142,11 @@ private:
     const std::function<void(const std::string&)> sent;
     std::unique_ptr<TypingScope> typing;
 };
+
+bool IsChatOpen()
+{
+    return dynamic_cast<const ChatScreen*>(CurrentScreen(chatLayer)) != nullptr;
+}
 
 void ShowChatEntry(std::function<bool()> isOpen, std::function<void(const std::string&)> sent)
 {

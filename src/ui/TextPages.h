@@ -41,6 +41,7 @@ void AskForText(const NameEntryScreen::Options& options, std::function<void(cons
 /// A line for the other players of a session. Whoever draws the conversation shows it as it grows.
 constexpr size_t longestChatLine = 89; ///< bytes
 extern std::string chatLine;
+bool IsChatOpen();
 /// `isOpen` says whether there is still somebody to talk to; `sent` takes the line.
 void ShowChatEntry(std::function<bool()> isOpen, std::function<void(const std::string& line)> sent);
 

@@ -156,6 +156,23 @@ TEST_P(RacePagesTest, QualifyingIsWatchedFromAbove)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
+TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
+{
+    race->isShared = true;
+    raceSettings.scoring = Scoring::Qualify;
+    race->Reset();
+    for (int i = 0; i < 600; ++i)
+        race->Conclude();
+    ASSERT_EQ(race->start.step, StartStep::Lights) << "no time and no lamp starts them";
+    UpdateRacePages();
+    ASSERT_TRUE(CurrentScreen(2));
+    Press({A});
+    EXPECT_EQ(race->start.step, StartStep::Racing);
+    EXPECT_GT(race->clock, 0) << "the others have begun before";
+    UpdateRacePages();
+    EXPECT_FALSE(CurrentScreen(2));
+}
+
 TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
 {
     ShowSpectatePanel();
