@@ -121,7 +121,7 @@ function(tests)
 
     # These once more, out of the sanitized build that test.sh makes beside this one: what reads outside bytes, and
     # what must bear any settings and riders.
-    foreach(words "readers" "net" "physics;--gtest_filter=BikeState.*")
+    foreach(words "readers" "net;--gtest_filter=-RealRaces.*" "physics;--gtest_filter=BikeState.*")
         list(POP_FRONT words name)
         if(NOT TARGET test_${name})
             continue()

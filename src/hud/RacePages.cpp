@@ -206,29 +206,20 @@ void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
                });
 }
 
-/// Who rides, but is not on the grid yet.
 static void WaitForSession()
 {
-    const auto isMissing = [](const NetPeer& peer)
-    {
-        return peer.IsThere() && !IsRacing(peer.state) &&
-               std::any_of(session->riders.begin(), session->riders.end(),
-                           [&](const NetRider& rider)
-                           { return rider.player != 0 && (rider.player & ~3) == peer.id; });
-    };
-    const auto missing = [isMissing]
+    const auto missing = []
     {
         std::vector<std::string> names;
-        if (session)
-            for (const auto& peer : session->peers)
-                if (peer.get() != session->here && isMissing(*peer))
-                    names.push_back(peer->players[0].DisplayName());
+        if (session && session->active)
+            for (const NetPeer* const peer : session->FindMissingRiders())
+                names.push_back(peer->players[0].DisplayName());
         return names;
     };
     const auto remove = [](const std::string& name)
     {
-        if (session)
-            for (const auto& peer : session->peers)
+        if (session && session->active)
+            for (const NetPeer* const peer : session->FindMissingRiders())
                 if (peer->players[0].DisplayName() == name)
                     session->Disconnect(peer->id);
     };

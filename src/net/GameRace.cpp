@@ -137,6 +137,15 @@ static void TakeDirection(GPBike& body)
         body.gearbox.EngageDrive();
 }
 
+/// The orientation behind a small turn.
+static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
+{
+    const Quaternion change = MultiplyQuaternions({turn.x / 2, turn.y / 2, turn.z / 2, 0}, from);
+    Quaternion to{from.x + change.x, from.y + change.y, from.z + change.z, from.w + change.w};
+    NormaliseQuaternion(to);
+    return to;
+}
+
 bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
     constexpr int oldest = 120; ///< ticks; nothing can be foretold behind that
@@ -157,6 +166,7 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
     bike->silentTicks = 0;
     bike->isAway = report.isAway;
     body.SetMomenta(report.linearMomentum + report.momentumChange * (ticks / 60), report.angularMomentum);
+    body.SetPose(body.position, TurnOn(report.orientation, body.angularVelocity * (ticks / 60)));
     TakeControls(*bike, report);
     if (report.crashed && !body.crashed)
         body.StartCrash(CrashKind::Told);

@@ -17,6 +17,12 @@ static int IdentityOf(const NetRider& rider)
     return rider.isComputer ? -1 - rider.choice.rider : rider.player;
 }
 
+bool Session::Rides(const NetPeer& peer) const
+{
+    return std::ranges::any_of(riders, [&](const NetRider& rider)
+                               { return rider.player != 0 && (rider.player & ~3) == peer.id; });
+}
+
 bool Session::IsQualifying() const
 {
     return options.qualifyingLeg || options.scoring == uint8_t(Scoring::Qualify);
@@ -73,6 +79,15 @@ void Session::AddComputerRiders()
         rider.choice.rider = int8_t(data->index);
         riders.push_back(rider);
     }
+}
+
+std::vector<const NetPeer*> Session::FindMissingRiders() const
+{
+    std::vector<const NetPeer*> missing;
+    for (const auto& peer : peers)
+        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && Rides(*peer))
+            missing.push_back(peer.get());
+    return missing;
 }
 
 void Session::StartRace()
@@ -138,9 +153,7 @@ void Session::AssignDrivers(bool forced)
     std::vector<Candidate> candidates;
     for (const auto& peer : peers)
     {
-        const bool rides =
-            std::ranges::any_of(riders, [&](const NetRider& rider)
-                                { return rider.player != 0 && (rider.player & ~3) == peer->id; });
+        const bool rides = Rides(*peer);
         const bool watches = std::ranges::find(spectators, peer->id) != spectators.end();
         if (peer->id != selectedRider && (rides || watches) &&
             (forced ? peer->IsThere() : IsRacing(peer->state)))

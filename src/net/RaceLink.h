@@ -59,7 +59,7 @@ public:
     };
     virtual void SetDriver(int rider, Driver driver, bool hasLeft) = 0;
     virtual BikeReport Report(int rider) const = 0;
-    /// The report is so many ticks old. False when no bike can be like that.
+    /// The report is so many ticks old, or comes from the next ones. False when no bike can be like that.
     virtual bool Place(int rider, const BikeReport& report, int age) = 0;
 
     /// None: the race doesn't use it.

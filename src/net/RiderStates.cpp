@@ -207,6 +207,7 @@ void Session::ReceiveRiderStates(NetPeer& peer, InputPacket message)
     if (&peer == host)
         race->FollowClock(time);
 
+    constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's
     while (message.Left() > 0)
     {
         const auto header = message.Get<uint8_t>();
@@ -224,7 +225,7 @@ void Session::ReceiveRiderStates(NetPeer& peer, InputPacket message)
             continue;
         bike->crashed = header & RiderCrashed;
         bike->isAway = header & RiderAway;
-        if (race->Place(place, *bike, std::max(clock - time, 0)) && index < watchedValueCount &&
+        if (race->Place(place, *bike, std::max(clock - time, mostAhead)) && index < watchedValueCount &&
             race->Watched(place, index))
             race->TakeWatched(place, index, value);
     }

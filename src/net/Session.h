@@ -169,6 +169,8 @@ public:
         WithDeparted = 4
     };
     std::vector<RosterEntry> CollectRoster(int flags) const;
+    /// Other machines whose players ride in this race, but are not on the grid yet.
+    std::vector<const NetPeer*> FindMissingRiders() const;
 
     const Kind kind;
     SessionOptions& options;
@@ -281,6 +283,7 @@ private:
     void CheckForRace();
 
     // Grid.cpp
+    bool Rides(const NetPeer& peer) const; ///< one of its players
     void AddComputerRiders();
     void OrderGrid(const std::vector<NetRider>& last, bool fastIsFirst);
     void AssignDrivers(bool forced);

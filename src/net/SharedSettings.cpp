@@ -278,10 +278,8 @@ void Session::CheckForRace()
     if (raceId <= offeredRace)
         return;
     offeredRace = raceId;
-    const bool takesPart =
-        selectedRider == here->id || std::ranges::find(spectators, here->id) != spectators.end() ||
-        std::ranges::any_of(riders, [&](const NetRider& rider)
-                            { return rider.player != 0 && (rider.player & ~3) == here->id; });
+    const bool takesPart = selectedRider == here->id || Rides(*here) ||
+                           std::ranges::find(spectators, here->id) != spectators.end();
     call = takesPart ? Call::Start : Call::Ask;
 }
 

@@ -109,8 +109,17 @@ void SkipToLights(Race& race)
     start.deadline = race.clock + wipe - 1;
 }
 
+/// The lights go out at the same time for all players: whoever was there first waits for the session's clock.
+static bool IsAhead(const Race& race)
+{
+    return race.start.step == StartStep::Lights && race.hostClock != INT_MIN &&
+           race.clock > race.hostClock + 2;
+}
+
 void AdvanceClock(Race& race)
 {
+    if (IsAhead(race))
+        return;
     ++race.clock;
     if (race.hostClock > race.clock + 2 && race.clock != 0)
         ++race.clock;

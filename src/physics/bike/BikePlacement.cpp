@@ -136,20 +136,24 @@ static void SetFrame(BikePose& pose, const Matrix3& rotation)
     pose.heading = rotation.row[2];
 }
 
-/// After a jump the pose goes on as the body moves, and takes a growing share of what is missing.
+/// The pose goes on as the body moves, and takes a growing share of what is missing. A larger step would look like a leap,
+/// unless the bike is somewhere else altogether.
 static void CatchUp(BikePhysics& bike)
 {
+    constexpr float elsewhere = 32, mostStep = 0.2f,
+                    mostShare = 0.125f; // metres, and what is far off is taken faster
     const GPBike& body = bike.body;
     BikePose& pose = bike.owner.pose;
     const Vector3 expected = pose.lastPosition + body.linearVelocity * (1.0f / 60);
     const Vector3 missing = body.position - expected;
-    const float distanceSquared = Dot(missing, missing);
-    if (distanceSquared > 1024)
+    const float distance = Vec3Length(missing);
+    if (distance > elsewhere)
         pose.blendCount = 1;
-    if (distanceSquared > 4)
+    if (distance > 2)
         bike.owner.StopLoopingSounds();
     const float share = 1 / float(pose.blendCount--);
-    pose.position = expected + missing * share;
+    const float most = distance > elsewhere ? 1 : std::max(mostStep / distance, mostShare);
+    pose.position = expected + missing * std::min(share, most);
 
     const Vector3 turn = body.angularVelocity * (1.0f / 120);
     Quaternion& q = pose.orientation;
@@ -168,6 +172,8 @@ static void FollowBody(BikePhysics& bike)
 {
     const GPBike& body = bike.body;
     BikePose& pose = bike.owner.pose;
+    if (bike.owner.entry.IsRemote()) // whatever its body meets here, another machine knows where it is
+        pose.blendCount = std::max(pose.blendCount, 2);
     if (pose.blendCount > 1)
         CatchUp(bike);
     else
