@@ -13,6 +13,7 @@
 #include "gamedata/Settings.h"
 #include "input/PlayerInput.h"
 #include "render/Device.h"
+#include "render/Transforms.h"
 #include "render/VideoPlayer.h"
 #include "sound/Sound.h"
 #include "ui/Sprites.h"
@@ -124,23 +125,28 @@ static void UpdateSplash()
     }
 }
 
+/// Over the whole height of any screen. A narrow one cuts the sides, a very wide one keeps black sides.
 static void DrawCard()
 {
+    constexpr float width = 16.0f / 9;              ///< in heights
     const uint8_t light = uint8_t(splash.fade / 2); // 128 shows a texture as it is
+    const float aspect = PictureAspect();
+    SetOrthographicProjection((width - aspect) / 2, (width + aspect) / 2, 0, 1, -1, 1);
     for (int i = 0; i < 4; ++i)
     {
-        const Point2 corner{float(i % 2) * 0.5f, float(i / 2) * ScreenBottom / 2};
-        DrawSpriteFull(splash.pieces[size_t(i)], {corner, corner + Point2{0.5f, ScreenBottom / 2}},
+        const Point2 corner{float(i % 2) * width / 2, float(i / 2) * 0.5f};
+        DrawSpriteFull(splash.pieces[size_t(i)], {corner, corner + Point2{width / 2, 0.5f}},
                        {light, light, light, 255});
     }
+    End2D();
 }
 
 static void DrawSplash()
 {
-    platform::Clear({.clearColour = true}); // a wide picture keeps black sides
-    SetUiProjection();
+    platform::Clear({.clearColour = true});
     if (splash.fade > 0)
         DrawCard();
+    SetUiProjection();
     if (splash.card == lastCard)
         DrawTimedCaption();
     else

@@ -2,6 +2,7 @@
 
 #include "Effects.h"
 #include "Numbers.h"
+#include "Photo.h"
 #include "Typeface.h"
 #include "core/Strings.h"
 
@@ -20,6 +21,8 @@ public:
 
     /// "#NAME" or "FILE.svg#NAME"; throws when there is no such element.
     std::pair<const DrawingFile*, const XmlElement*> Find(const std::string& link) const;
+    /// A PNG file beside this one.
+    const Canvas& GetPhoto(const std::string& link) const;
     void List(std::vector<fs::path>& files) const;
 
     fs::path path;
@@ -32,6 +35,7 @@ private:
     std::vector<fs::path> sheets;
     std::map<std::string, const XmlElement*, std::less<>> names;
     mutable std::map<std::string, std::unique_ptr<DrawingFile>, std::less<>> others;
+    mutable std::map<fs::path, Canvas> photos;
 };
 
 DrawingFile::DrawingFile(const fs::path& path) : path(path), document(ReadXml(path))
@@ -73,8 +77,17 @@ std::pair<const DrawingFile*, const XmlElement*> DrawingFile::Find(const std::st
     return {file, found->second};
 }
 
+const Canvas& DrawingFile::GetPhoto(const std::string& link) const
+{
+    const fs::path file = (path.parent_path() / link).lexically_normal();
+    const auto known = photos.find(file);
+    return known != photos.end() ? known->second : photos.emplace(file, ReadPhoto(file)).first->second;
+}
+
 void DrawingFile::List(std::vector<fs::path>& files) const
 {
+    for (const auto& [photo, canvas] : photos)
+        files.push_back(photo);
     files.push_back(path);
     files.insert(files.end(), sheets.begin(), sheets.end());
     for (const auto& [family, faces] : style.typefaces)
@@ -415,6 +428,7 @@ private:
     void DrawPlain(const Styled& styled);
     void DrawUse(const Styled& use);
     void DrawSwitch(const Styled& choice);
+    void DrawPhoto(const Styled& image);
     void DrawPath(const Path& path, const Styled& look);
     void Paint(const std::vector<Polyline>& outline, bool evenOdd, const Styled& look, std::string_view kind,
                const Box& bounds);
@@ -521,6 +535,8 @@ void Painter::DrawPlain(const Styled& styled)
         DrawUse(styled);
     else if (name == "switch")
         DrawSwitch(styled);
+    else if (name == "image")
+        DrawPhoto(styled);
     else if (name == "text")
     {
         TextLine line;
@@ -545,6 +561,22 @@ void Painter::DrawUse(const Styled& use)
     state.file = file;
     state.matrix = state.matrix * Translation(GetLength(use, "x"), GetLength(use, "y"));
     Draw(*element, state);
+}
+
+void Painter::DrawPhoto(const Styled& image)
+{
+    const Canvas& photo = image.state.file->GetPhoto(Attribute(*image.state.file, image.element, "href"));
+    const Point corner{GetLength(image, "x"), GetLength(image, "y")},
+        size{GetLength(image, "width"), GetLength(image, "height")};
+    if (std::fabs(size.x * photo.height - size.y * photo.width) > 0.01 * size.x * photo.height)
+        throw std::invalid_argument("the photograph needs a width and height in its own proportions");
+    Path frame;
+    AddRectangle(frame, corner, size, 0, 0);
+    const Matrix& matrix = image.state.matrix;
+    const Matrix toPhoto = Scaling(photo.width / size.x, photo.height / size.y) *
+                           Translation(-corner.x, -corner.y) * matrix.Inverse();
+    canvas->Fill(Cover(frame.Flatten(1), matrix, false, canvas->width, canvas->height),
+                 MakePhotoPaint(photo, toPhoto));
 }
 
 void Painter::DrawSwitch(const Styled& choice)

@@ -3,6 +3,7 @@
 // edits them. What is not in that part stops the work instead of being left out.
 //
 //     shapes   path rect circle ellipse line polyline polygon text
+//     photos   image, a PNG file in its own proportions
 //     order    g defs use (of any element here or in FILE.svg#NAME) clipPath mask
 //              switch, which draws the first of its children whose systemLanguage fits, or that has none
 //     paints   colours, var(--NAME) of a style sheet or a style around, linearGradient radialGradient pattern

@@ -1,8 +1,8 @@
 #include "FontAtlas.h"
 
+#include "Changes.h"
 #include "Typeface.h"
 #include "common/ByteWriter.h"
-#include "common/Save.h"
 #include "common/TextureWriter.h"
 
 #include <algorithm>
@@ -289,7 +289,7 @@ void MakeFont(const std::filesystem::path& source, const std::filesystem::path& 
 {
     const FontDescription description = ReadDescription(source);
     std::vector<Zone> zones;
-    Save(target / source.stem().concat(".font"), FontMaker(description).Make(zones));
+    SaveChange(target / source.stem().concat(".font"), FontMaker(description).Make(zones));
 
     ByteWriter table;
     for (const Zone& zone : zones)
@@ -299,5 +299,5 @@ void MakeFont(const std::filesystem::path& source, const std::filesystem::path& 
         table.U32(uint32_t(zone.firstGlyph));
         table.U32(uint32_t(zone.firstGlyph - zone.firstCode));
     }
-    Save(target / source.stem().concat(".zones"), table.bytes);
+    SaveChange(target / source.stem().concat(".zones"), table.bytes);
 }

@@ -1,9 +1,9 @@
 #include "Outfits.h"
 
+#include "Changes.h"
 #include "Drawing.h"
 #include "PictureFiles.h"
 #include "Xml.h"
-#include "common/Save.h"
 #include "common/SourceLines.h"
 #include "common/TextureWriter.h"
 #include "core/Scripts.h"
@@ -99,7 +99,7 @@ void Wardrobe::Make(const std::string& kind, const std::string& design, const Co
     words["--dark"] = "#1b1d22";
     const Canvas canvas = drawing.Draw(drawing.Width(), drawing.Height(), "en", words);
     fs::create_directories((target / file).parent_path());
-    Save(target / (file + ".tex"), MakeTextureFile(MakeImage(canvas), {.type = type, .flags = 0}));
+    SaveChange(target / (file + ".tex"), MakeTextureFile(MakeImage(canvas), {.type = type, .flags = 0}));
 }
 
 void Wardrobe::MakeRider(const std::string& team, const std::string& leathers, const Colours& colours)

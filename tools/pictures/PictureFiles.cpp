@@ -1,9 +1,9 @@
 #include "PictureFiles.h"
 
+#include "Changes.h"
 #include "Drawing.h"
 #include "SolidPicture.h"
 #include "Xml.h"
-#include "common/Save.h"
 #include "common/TextureWriter.h"
 #include "core/Language.h"
 #include "core/Maths.h"
@@ -83,8 +83,8 @@ static void MakeTitleCard(const Drawing& drawing, const std::filesystem::path& t
         const Image quarter =
             MakeImage(canvas, i % 2 * quarterWidth, i / 2 * quarterHeight, quarterWidth, quarterHeight, true);
         std::filesystem::path path = target;
-        Save(path.concat(std::to_string(i + 1)),
-             MakeTextureFile(quarter, {.type = TEX_RGB24, .flags = 0, .levels = 2}));
+        SaveChange(path.concat(std::to_string(i + 1)),
+                   MakeTextureFile(quarter, {.type = TEX_RGB24, .flags = 0, .levels = 2}));
     }
 }
 
@@ -97,7 +97,7 @@ static void MakeTexture(const Drawing& drawing, const std::filesystem::path& tar
     Image image = MakeImage(canvas, 0, 0, canvas.width, canvas.height, opaque);
     SpreadColours(image);
     const uint32_t flags = drawing.Repeats() ? TextureWrapU | TextureWrapV : 0;
-    Save(target, MakeTextureFile(image, {.type = opaque ? TEX_RGB24 : TEX_RGBA32, .flags = flags}));
+    SaveChange(target, MakeTextureFile(image, {.type = opaque ? TEX_RGB24 : TEX_RGBA32, .flags = flags}));
 }
 
 /// Light and shadow fall on a surface as if bright parts of the drawing stood out and dark ones lay deep.
@@ -121,7 +121,7 @@ static void MakeNormals(const Drawing& drawing, const std::filesystem::path& tar
             const auto channel = [](float value) { return uint8_t(std::lround(value * 127 + 128)); };
             image.SetPixel(x, y, {channel(normal.x), channel(normal.y), channel(normal.z)});
         }
-    Save(target, MakeTextureFile(image, {.type = TEX_RGB24, .flags = 0}));
+    SaveChange(target, MakeTextureFile(image, {.type = TEX_RGB24, .flags = 0}));
 }
 
 static void MakeFiles(const Drawing& drawing, std::string name, const std::filesystem::path& target)
@@ -133,7 +133,7 @@ static void MakeFiles(const Drawing& drawing, std::string name, const std::files
     if (name.ends_with(".normals"))
         return MakeNormals(drawing, target / (name.substr(0, name.size() - 8) + ".tex"));
     if (name.ends_with(".mesh"))
-        return Save(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
+        return SaveChange(target / name, MakeSolid(drawing.Shapes(curveTolerance), float(drawing.Width())));
     if (name.find('.') == std::string::npos)
         name += ".tex";
     const size_t place = name.find(mark);

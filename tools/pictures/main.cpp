@@ -3,13 +3,13 @@
 //
 //     pictures SOURCE TARGET [DONE]     makes the files of one source, or of all in a folder, in TARGET
 //
-// With a third name it writes the empty file DONE, and beside it DONE.needs, which tells the build what to
-// watch. What can't be made stops the build, with its file, line and reason.
+// With a third name it writes the empty file DONE when one of them has changed, and beside it DONE.needs, which tells the
+// build what to watch. What can't be made stops the build, with its file, line and reason.
 
+#include "Changes.h"
 #include "FontAtlas.h"
 #include "Outfits.h"
 #include "PictureFiles.h"
-#include "common/Save.h"
 
 #include <iostream>
 #include <vector>
@@ -36,7 +36,8 @@ static void MarkDone(const fs::path& done, const std::vector<fs::path>& needed)
     rule += "\n";
     fs::create_directories(done.parent_path());
     Save(done.string() + ".needs", std::as_bytes(std::span(rule)));
-    Save(done, {});
+    if (changedFiles > 0 || !exists(done))
+        Save(done, {});
 }
 
 int main(int argc, char** argv)
