@@ -6,6 +6,8 @@
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
 #include "gamedata/GhostFiles.h"
+#include "gamedata/TextIds.h"
+#include "ui/UiTexts.h"
 
 class PreRaceOptionsScreen : public MenuWithRider
 {
@@ -94,20 +96,30 @@ private:
             player.pad);
     }
 
-    /// Says what is in the slot, and offers to fill an empty one.
+    /// Says what is in the slot. One that can't be read makes room for the next best lap, if the player wants that.
     void LoadGhost()
     {
+        constexpr int deletes = 1;
         const int track = choices.Track();
         const char* const name = tracks[size_t(track)].locationName.Text();
-        if (LoadGhostSlot(player.Folder(), track) == GhostSlot::Ready)
+        switch (LoadGhostSlot(player.Folder(), track))
+        {
+        case GhostSlot::Ready:
+            player.record.timeTrialOption = ProfileRecord::OwnBestLap;
             return ShowAlert(FormatText("%(%s)s", name, LookupText(textGhostIsReady)));
-        ShowAlert(FormatText("%(%s)s", name, LookupText(textNoGhost)), {},
-                  [&player = player, track](int answer)
-                  {
-                      if (answer == 0)
-                          SaveGhostSlot(player.Folder(), track);
-                  },
-                  {.mayGoBack = true});
+        case GhostSlot::Empty:
+            return ShowAlert(FormatText("%(%s)s", name, LookupText(textNoGhost)));
+        case GhostSlot::Damaged:
+            const std::string ghost = FormatText("%(%s)s", name, LookupText(textGhost));
+            ShowAlert(FormatText("%(%s)s", ghost, LookupText(textRemoveGhost)),
+                      {LookupText(textCancel), LookupText(textDelete)},
+                      [&player = player, track](int button)
+                      {
+                          if (button == deletes)
+                              SaveGhostSlot(player.Folder(), track);
+                      },
+                      {.mayGoBack = true});
+        }
     }
 
     PlayerProfile& player;

@@ -58,14 +58,9 @@ static void ShowQuickRaceOptions(PlayerProfile& player)
 /// With the ghost that the player wants to ride against.
 static void StartTimeTrial(PlayerProfile& player)
 {
-    enum
-    {
-        NoGhost,
-        OwnBestLap
-    };
     SetUpTimeTrial(player);
     loadedGhost = {.buffer = loadedGhost.buffer};
-    if (player.record.timeTrialOption == NoGhost)
+    if (player.record.timeTrialOption == ProfileRecord::NoGhost)
     {
         raceSettings.ghostBike.SetAllowed(false);
         return EnterRace();
@@ -75,7 +70,7 @@ static void StartTimeTrial(PlayerProfile& player)
         AddGhostRacers(ghost);
         EnterRace();
     };
-    if (player.record.timeTrialOption == OwnBestLap)
+    if (player.record.timeTrialOption == ProfileRecord::OwnBestLap)
         LoadBuiltInGhost(GhostSource::Player, player.Folder(), raceSetup.track, loadedGhost, begin);
     else
         begin(nullptr);

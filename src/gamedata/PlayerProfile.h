@@ -68,8 +68,14 @@ struct ProfileRecord
     int32_t quickRaceDifficulty = 0; ///< 0 easy to 3 legend
     int32_t quickRaceLaps = 2;       ///< choice of GetRaceLapCount
     RaceChoices timeTrial;
-    int32_t timeTrialOption = 1; ///< 0 to 2
-    int32_t tutorial = 0;        ///< the most advanced lesson reached
+    enum TimeTrialGhost : int32_t
+    {
+        NoGhost,
+        OwnBestLap,
+        BestLapOfRace
+    };
+    int32_t timeTrialOption = OwnBestLap;
+    int32_t tutorial = 0; ///< the most advanced lesson reached
     CareerArea career;
     std::array<int32_t, championshipCount> chosenLivery{noRider, noRider, noRider, noRider}; ///< rider keys
     int32_t manualGears = 0;

@@ -119,7 +119,7 @@ void ProfileRecord::Check()
     KeepInRange(quickRaceDifficulty, 0, 3, 0);
     KeepInRange(quickRaceLaps, 0, 8, 2);
     ::Check(timeTrial);
-    KeepInRange(timeTrialOption, 0, 2, 1);
+    KeepInRange(timeTrialOption, NoGhost, BestLapOfRace, OwnBestLap);
     KeepInRange(tutorial, 0, 8, 0);
     ::Check(career);
     for (RiderKey& key : chosenLivery)

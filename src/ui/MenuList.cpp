@@ -240,22 +240,32 @@ static void DrawVertical(ListWidget& w)
     }
 }
 
-/// Choices side by side. When there is no room for all, the chosen one stands in the middle and the others beside it.
+constexpr float betweenChoices = 0.05f;
+
+float MeasureChoices(ListWidget& w)
+{
+    LayoutListWidget(w);
+    float width = -betweenChoices;
+    for (const MenuItem& item : w.items)
+        width += RowWidth(w, item) + betweenChoices;
+    return width;
+}
+
+/// Choices side by side. When there is no room for all, they move so that the chosen one is near the middle.
 static void DrawHorizontal(ListWidget& w)
 {
-    constexpr float between = 0.05f;
     std::vector<float> starts, widths;
     float end = 0;
     for (const MenuItem& item : w.items)
     {
         starts.push_back(end);
-        widths.push_back(std::min(RowWidth(w, item), w.longest - between));
-        end += widths.back() + between;
+        widths.push_back(std::min(RowWidth(w, item), w.longest - betweenChoices));
+        end += widths.back() + betweenChoices;
     }
     if (starts.empty())
         return;
     const size_t chosen = size_t(std::clamp(w.selection, 0, int(starts.size()) - 1));
-    const float whole = end - between, middle = w.at.x + w.longest / 2;
+    const float whole = end - betweenChoices, middle = w.at.x + w.longest / 2;
     // Where the highlight is between two choices
     const size_t from = size_t(std::clamp(std::floor(w.cursor), 0.0f, float(starts.size() - 1))),
                  to = std::min(from + 1, starts.size() - 1);
@@ -263,7 +273,8 @@ static void DrawHorizontal(ListWidget& w)
     const float left = starts[from] + (starts[to] - starts[from]) * t,
                 wide = widths[from] + (widths[to] - widths[from]) * t;
     const bool fits = whole <= w.longest;
-    const float origin = fits ? middle - whole / 2 : middle - left - wide / 2;
+    const float origin =
+        fits ? middle - whole / 2 : std::clamp(middle - left - wide / 2, w.at.x + w.longest - whole, w.at.x);
     const float top = w.at.y, bottom = top + w.rowHeight;
     const Box2 clip{{w.at.x - 0.02f, top}, {w.at.x + w.longest + 0.02f, bottom}};
 

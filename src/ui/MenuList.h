@@ -66,6 +66,9 @@ void LayoutListWidget(ListWidget& widget);
 /// Lays it out as well.
 void DrawListWidget(ListWidget& widget);
 
+/// How wide choices side by side are when there is room for all.
+float MeasureChoices(ListWidget& widget);
+
 /// Says that there is more in a direction, as scrolling lists do by themselves.
 void DrawScrollArrow(const Point2& at, const Point2& way);
 

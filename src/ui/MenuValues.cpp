@@ -72,10 +72,12 @@ private:
     std::weak_ptr<MenuValue*> link;
 };
 
-/// A window with the value's name and description. Returns the room below them, down to the hints.
+/// A window with the value's name and description, at least as wide as asked if the page is. Returns the room below them,
+/// down to the hints.
 static Box2 DrawValuePopup(const MenuValue& value, const PopupSettings& settings, std::vector<Hint> hints,
-                           bool shade)
+                           bool shade, float leastWidth = 0)
 {
+    const float gapX = std::clamp((1 - leastWidth) / 2 - margin, 0.0f, float(settings.gapX));
     TextState lines;
     float needed = 0;
     if (!value.description.empty())
@@ -85,8 +87,8 @@ static Box2 DrawValuePopup(const MenuValue& value, const PopupSettings& settings
         lines.height = float(lines.lines.size()) * GetFontTextureHeight(lines.style);
         needed = lines.height + settings.descriptionGap;
     }
-    const Box2 box{{margin + settings.gapX, topBarBottom + settings.gapY - needed / 2},
-                   {1 - margin - settings.gapX, contentBottom - settings.gapY + needed / 2}};
+    const Box2 box{{margin + gapX, topBarBottom + settings.gapY - needed / 2},
+                   {1 - margin - gapX, contentBottom - settings.gapY + needed / 2}};
     DrawPopupWindow(box, {.title = value.label, .hints = std::move(hints), .shade = shade});
     const float top = box.min.y + popupBar + 0.013f;
     DrawTextState({(box.min.x + box.max.x - lines.width) / 2, top}, lines, AlignTop);
@@ -236,16 +238,18 @@ public:
                 hints.push_back({'B', LookupText(textCancel)});
             hints.push_back({'A', LookupText(textSelect)});
         }
-        const Box2 room = DrawValuePopup(*value, enumPopup, std::move(hints), layer != 2);
+        constexpr float inset = 0.05f;
         const std::vector<MenuItem> choices = Choices();
         ListWidget list{.items = choices,
                         .selection = selection,
                         .cursor = cursor,
-                        .at = {room.min.x + 0.05f, room.min.y + choicesY},
                         .horizontal = true,
                         .size = choicesSize,
-                        .growth = 0,
-                        .longest = room.Width() - 0.1f};
+                        .growth = 0};
+        const Box2 room =
+            DrawValuePopup(*value, enumPopup, std::move(hints), layer != 2, MeasureChoices(list) + 2 * inset);
+        list.at = {room.min.x + inset, room.min.y + choicesY};
+        list.longest = room.Width() - 2 * inset;
         DrawListWidget(list);
     }
 

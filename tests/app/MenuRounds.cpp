@@ -10,6 +10,7 @@
 #include "gamedata/ReplayFiles.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "platform/Window.h"
 #include "race/Race.h"
@@ -81,7 +82,11 @@ static void Start(std::initializer_list<const char*> words)
             fs::create_symlink(data.path(), folder / "pcdata" / data.path().filename());
     fs::copy(game / "tarvex_pc.cfg", folder);
     static std::vector<std::string> texts(words.begin(), words.end());
-    texts.insert(texts.end(), {"vmode/windowed=true", "vmode/width=160", "vmode/height=120"});
+    // Neither games of other people nor tests beside this one are found on the network.
+    const int number = int(getpid());
+    texts.insert(texts.end(), {"vmode/windowed=true", "vmode/width=160", "vmode/height=120",
+                               "net/address=127." + std::to_string(1 + number / 250 % 250) + "." +
+                                   std::to_string(number % 250) + ".1"});
     std::vector<char*> arguments;
     for (std::string& text : texts)
         arguments.push_back(text.data());
@@ -113,7 +118,7 @@ static bool IsHome()
             page->title == LookupText(textChooseProfile));
 }
 
-/// Back leads back; only messages and the publisher's pages want to be read.
+/// Back leads back. Some pages ask whether that is meant; messages and the publisher's pages want to be read.
 static void GoHome()
 {
     for (int presses = 0; presses < 60; ++presses)
@@ -121,7 +126,12 @@ static void GoHome()
         Step(20); // pages hear nobody while they fade in
         if (IsHome())
             return;
+        if (TextEntryTyping)
+            SDL_Delay(250); // what is typed in the first moment doesn't count
+        const bool wasAsked = CurrentScreen(4);
         Press(presses % 4 == 3 ? SDL_SCANCODE_RETURN : SDL_SCANCODE_ESCAPE, 50);
+        if (!wasAsked && CurrentScreen(4))
+            Press(SDL_SCANCODE_RETURN, 50);
     }
     GiveUp("There is no way back from \"" + (CurrentPage() ? CurrentPage()->title : "nowhere") + "\"");
 }
@@ -134,23 +144,27 @@ static void CheckThatNothingIsLost()
         if (!player->Folder().empty())
         {
             const auto before = std::make_unique<ProfileRecord>(player->record);
+            const PackedBikeSetup setup = PackBikeSetup(player->setup);
             SignInPlayerProfiles({{player->pad, before->name}}, SignInRule::AnyNumber, [](bool) {});
             if (std::memcmp(before.get(), &player->record, sizeof *before) != 0)
                 GiveUp("A profile is not what it was");
+            const PackedBikeSetup again = PackBikeSetup(player->setup);
+            if (std::memcmp(&setup, &again, sizeof setup) != 0)
+                GiveUp("A bike is not set up as it was left");
         }
 }
 
 static void PressAtRandom()
 {
-    constexpr TextId textMultiplayer = 177;
     Start({"debug/start_mode=frontend"});
     drawEvery = 300;
-    // Races are not ridden here: whoever starts one is back at once.
+    // Races are not ridden here: whoever starts one is back at once, and alone.
     static int races = 0;
     raceMode = {nullptr,
                 []
                 {
                     ++races;
+                    LeaveSession();
                     EnterLoadingState(frontendMode);
                 },
                 [] {}, 0};
@@ -159,13 +173,11 @@ static void PressAtRandom()
         SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN,
         SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,
         SDL_SCANCODE_UP,     SDL_SCANCODE_UP,     SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT,
-        SDL_SCANCODE_ESCAPE, SDL_SCANCODE_TAB,    SDL_SCANCODE_A,      SDL_SCANCODE_DELETE};
+        SDL_SCANCODE_ESCAPE, SDL_SCANCODE_TAB,    SDL_SCANCODE_C,      SDL_SCANCODE_DELETE};
     std::set<std::string> pages;
     for (int presses = 0; presses < 10'000; ++presses)
     {
         Press(keys[random() % std::size(keys)], int(random() % 25));
-        if (IsOn(textMultiplayer)) // the network's tests go on from there
-            Press(SDL_SCANCODE_ESCAPE);
         if (CurrentPage())
             pages.insert(CurrentPage()->title);
         if (presses % 250 == 249)
@@ -174,7 +186,7 @@ static void PressAtRandom()
             CheckThatNothingIsLost();
         }
     }
-    constexpr size_t leastPages = 20;
+    constexpr size_t leastPages = 28;
     if (pages.size() < leastPages || races < 5)
         GiveUp("Only " + std::to_string(pages.size()) + " pages and " + std::to_string(races) +
                " races were found");
@@ -196,7 +208,7 @@ static void WaitFor(const char* what, Condition isTrue, int steps = 60 * 60)
             GiveUp(std::string("It never happens that ") + what);
 }
 
-static bool IsRacing()
+static bool RaceRuns()
 {
     return race && GetGameStateFlags() & InRace;
 }
@@ -208,57 +220,79 @@ static void FinishRace()
         bike->cursor.highestLap = bike->laps + 1;
 }
 
-static void FollowAPlayer()
+/// The row with a text, wherever it stands.
+static void ChooseRow(TextId text, int rest = 40)
 {
-    constexpr TextId textResults = 1725, textSaveReplay = 1769, textReplays = 214;
-    Start({"game/max_bikes=3"});
+    const auto* const menu = dynamic_cast<const MenuScreen*>(CurrentPage());
+    const std::string wanted = LookupText(text);
+    const auto found = menu ? std::ranges::find(menu->items, wanted, &MenuItem::text)
+                            : std::vector<MenuItem>::const_iterator();
+    if (!menu || found == menu->items.end())
+        GiveUp("There is no row \"" + wanted + "\" on \"" + (menu ? menu->title : "") + "\"");
+    const int row = int(found - menu->items.begin());
+    while (menu->selection != row)
+        Press(menu->selection < row ? SDL_SCANCODE_DOWN : SDL_SCANCODE_UP);
+    Press(SDL_SCANCODE_RETURN, rest);
+}
 
-    // One button leads from the title to the grid, also the first time.
-    int presses = 0;
-    for (; !IsRacing() && presses < 60; ++presses)
-        Press(SDL_SCANCODE_RETURN, 40);
+static void WaitForResults()
+{
+    constexpr TextId textResults = 1725;
     WaitFor("the race begins", [] { return race && race->start.step == StartStep::Racing; });
     FinishRace();
     WaitFor("there are results", [] { return IsOn(textResults); });
-
-    // The replay is saved under the name that is proposed.
     Step(60);
-    const auto* const results = dynamic_cast<const MenuScreen*>(CurrentPage());
-    while (results->items[size_t(results->selection)].text != LookupText(textSaveReplay))
-        Press(SDL_SCANCODE_DOWN);
-    Press(SDL_SCANCODE_RETURN);
+}
+
+static void WaitForMenus()
+{
+    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
+    GoHome();
+}
+
+static void FollowAPlayer()
+{
+    constexpr TextId textWatchReplay = 1727, textSaveReplay = 1769, textStartAgain = 1716,
+                     textLeaveRace = 1717, textExtras = 1710, textReplays = 214, textResults = 1725;
+    Start({"game/max_bikes=3"});
+
+    // One button leads from the title to the grid, also the first time.
+    for (int presses = 0; !RaceRuns() && presses < 60; ++presses)
+        Press(SDL_SCANCODE_RETURN, 40);
+    WaitForResults();
+
+    // The race is watched again, and saved under the name that is proposed.
+    ChooseRow(textWatchReplay, 120);
+    if (!race->replay.isPlaying)
+        GiveUp("The replay doesn't play");
+    Press(SDL_SCANCODE_ESCAPE, 60);
+    WaitFor("the results are back", [] { return IsOn(textResults); });
+    ChooseRow(textSaveReplay);
     Press(SDL_SCANCODE_RETURN);
     if (ListReplays(8).replays.size() != 1)
         GiveUp("The replay was not saved");
-    while (results->selection != 0)
-        Press(SDL_SCANCODE_UP);
-    Press(SDL_SCANCODE_RETURN);
-    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
 
-    // It is watched from the menus, and left again.
-    GoHome();
-    for (int i = 0; i < 3; ++i)
-        Press(SDL_SCANCODE_DOWN);
-    Press(SDL_SCANCODE_RETURN, 40);
-    Press(SDL_SCANCODE_RETURN, 120);
-    if (!IsOn(textReplays))
-        GiveUp("The replays are not where they were");
+    // Once more, to the end; then a third time, which is left.
+    ChooseRow(textStartAgain);
+    WaitForResults();
+    ChooseRow(textStartAgain);
+    WaitFor("the race begins", [] { return race && race->start.step == StartStep::Racing; });
+    Press(SDL_SCANCODE_ESCAPE, 40);
+    ChooseRow(textLeaveRace);
+    Press(SDL_SCANCODE_RIGHT);
     Press(SDL_SCANCODE_RETURN);
-    WaitFor("the replay plays", IsRacing);
+    WaitForMenus();
+
+    // The saved replay is watched from the menus, and left again.
+    ChooseRow(textExtras);
+    ChooseRow(textReplays, 120);
+    Press(SDL_SCANCODE_RETURN);
+    WaitFor("the replay plays", RaceRuns);
     Step(60);
     Press(SDL_SCANCODE_ESCAPE);
-    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
+    WaitForMenus();
 
-    // A second race begins with four presses, and quitting asks first.
-    GoHome();
-    for (int i = 0; i < 4; ++i)
-        Press(SDL_SCANCODE_UP);
-    for (int i = 0; i < 3; ++i)
-        Press(SDL_SCANCODE_RETURN, 40);
-    WaitFor("there is a second race", IsRacing);
-    SetGameStateFlags(InRace | Leaving);
-    WaitFor("the menus are back", [] { return GetGameStateFlags() & InFrontend && CurrentPage(); });
-    GoHome();
+    // Quitting asks first.
     Press(SDL_SCANCODE_ESCAPE);
     if (wantsToQuit)
         GiveUp("The game ends without a question");
