@@ -35,12 +35,14 @@ public:
     float throttle = 0, brake = 0;
 
 private:
+    float SpeedAt(int point) const;
+    float SpeedHere(const RaceBike& other) const;
     void ScanObstacles();
     float ComputeLookAheadDistance() const;
     void ComputeTargetSpeed();
     void ChooseLateralTarget();
     float Weave() const;
-    void ChooseLane(float offset);
+    void ChooseLane();
     void Follow();
     Vector3 PointAcross(int point, float offset) const;
     Vector3 TargetPointAlongLine(float distance) const;
@@ -61,20 +63,29 @@ private:
     {
         cBikeObstacle bike;
         float distance; ///< ahead, metres
+        float speed;    ///< as it is where the rider is
     };
     std::array<Candidate, maxRaceBikes> candidates;
     int candidateCount = 0;
 
     struct Encounter
     {
-        float time; ///< until they meet, seconds
-        float across;
+        float time;  ///< until they meet, seconds
+        float aside; ///< from the fastest way
     };
     std::array<Encounter, maxRaceBikes> encounters; ///< the soonest first
     int encounterCount = 0;
 
     std::array<Vector3, 2> aims; ///< where to steer
 };
+
+/// The most that the rider would ride when he has just passed the point.
+float Decision::SpeedAt(int point) const
+{
+    const auto& settings = aiSettings.speed;
+    const float pace = 1 - (1 - rider.speedFactor) * settings.paceShare;
+    return std::max<float>(race.computerRiders.road.SafeSpeed(point), settings.slowest) * pace;
+}
 
 // Who is near
 
@@ -90,6 +101,17 @@ static float TimeToContact(float distance, float closing)
     return 0;
 }
 
+/// Who already brakes for the next bend is no slower than those who still come to it: what counts is how fast the other
+/// one was here.
+float Decision::SpeedHere(const RaceBike& other) const
+{
+    const RoadAhead& road = race.computerRiders.road;
+    const float itsSpeed = Vec3Length(other.physics->body.linearVelocity);
+    const float easier =
+        Share(road.SafeSpeed(cursor.point), road.SafeSpeed(track.PointAt(other.cursor.point)));
+    return itsSpeed * std::max(easier, 1.0f);
+}
+
 void Decision::ScanObstacles()
 {
     const float range = std::max(3 * brakingDistance, 20.0f);
@@ -101,18 +123,18 @@ void Decision::ScanObstacles()
         const float distance = obstacle.GetLapDistance(bike);
         if (distance < aiSettings.others.lookBehind || distance > range)
             continue;
-        candidates[size_t(candidateCount++)] = {obstacle, distance};
+        candidates[size_t(candidateCount++)] = {obstacle, distance, SpeedHere(*other)};
 
         const float across = obstacle.GetLateralOffset();
         if (std::fabs(across - cursor.across) > aiSettings.others.width)
             continue;
-        const float time = TimeToContact(distance, speed - obstacle.GetSpeed());
+        const float time = TimeToContact(distance, speed - candidates[size_t(candidateCount - 1)].speed);
         if (!(time < latestMeeting))
             continue;
         int place = encounterCount++;
         for (; place > 0 && time < encounters[size_t(place - 1)].time; --place)
             encounters[size_t(place)] = encounters[size_t(place - 1)];
-        encounters[size_t(place)] = {time, across};
+        encounters[size_t(place)] = {time, obstacle.GetOffsetFromLine()};
     }
 }
 
@@ -132,12 +154,9 @@ float Decision::ComputeLookAheadDistance() const
 void Decision::ComputeTargetSpeed()
 {
     const auto& settings = aiSettings.speed;
-    if (aiSettings.catchUp.forceSpeed > 0.1f)
-        rider.speedFactor = aiSettings.catchUp.forceSpeed;
-    const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
     const float aside = std::fabs(cursor.across - rider.lateralTarget - cursor.lineOffset);
     const float loss = settings.offLine.loss * std::max(aside - settings.offLine.tolerance, 0.0f);
-    targetSpeed = safe * rider.speedFactor * std::max<float>(1 - loss, settings.offLine.least);
+    targetSpeed = SpeedAt(cursor.point) * std::max<float>(1 - loss, settings.offLine.least);
 }
 
 // Where across the road
@@ -167,44 +186,48 @@ void Decision::ChooseLateralTarget()
         rider.lateralTarget = 0.95f * rider.lateralTarget + 0.05f * (offset - cursor.lineOffset);
     else
     {
-        ChooseLane(offset);
+        ChooseLane();
         Follow();
     }
     if (std::fabs(aiSettings.forceOffset) > 0.01f)
         rider.lateralTarget = aiSettings.forceOffset;
 }
 
-/// Heads for the lane that is free for longest; among equal ones for that nearest to the way that it would like.
-void Decision::ChooseLane(float offset)
+/// Heads for the lane that is free for longest; among equal ones for that nearest to where the rider is. Lanes lie beside
+/// the fastest way and bend with it, so that two can take a corner side by side.
+void Decision::ChooseLane()
 {
-    constexpr int lanes = 8, outermost = 1; // nobody rides along the edges
+    constexpr int lanes = 8, outermost = 1;
     constexpr float always = 1000;
-    const auto laneAt = [](float across) { return int(std::clamp((across + 1) * 4, 0.0f, 7.0f)); };
+    const auto laneAt = [](float aside) { return int(std::clamp((aside + 1) * 4, 0.0f, 7.0f)); };
+    const auto middleOf = [](int lane) { return float(2 * lane + 1) * 0.125f - 1; };
     const float width = aiSettings.turning.avoidWidth;
     std::array<float, lanes> freeFor;
     freeFor.fill(always);
     for (int i = 0; i < encounterCount; ++i)
     {
-        const auto [time, across] = encounters[size_t(i)];
-        for (int lane = laneAt(across - width); lane <= laneAt(across + width); ++lane)
+        const auto [time, aside] = encounters[size_t(i)];
+        for (int lane = laneAt(aside - width); lane <= laneAt(aside + width); ++lane)
             freeFor[size_t(lane)] = time;
     }
 
-    const int wanted = laneAt(offset);
+    const int mine = laneAt(cursor.across - cursor.lineOffset);
     int best = outermost;
     float soonest = always;
     for (int lane = outermost; lane < lanes - outermost; ++lane)
     {
         const float time = freeFor[size_t(lane)], bestTime = freeFor[size_t(best)];
-        if (time > bestTime || (time == bestTime && std::abs(lane - wanted) < std::abs(best - wanted)))
+        if (time > bestTime || (time == bestTime && std::abs(lane - mine) < std::abs(best - mine)))
             best = lane;
         soonest = std::min(soonest, time);
     }
     const float urgency = soonest > 10  ? 0.5f - (soonest - 10) * 0.0005f
                           : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
                                         : 1;
-    const float middle = float(2 * best + 1) * 0.125f - 1;
-    rider.lateralTarget += aiSettings.turning.swerve * (urgency * middle - offset - rider.lateralTarget);
+    constexpr float edge = 0.95f;
+    const float aside =
+        std::clamp(urgency * middleOf(best), -edge - cursor.lineOffset, edge - cursor.lineOffset);
+    rider.lateralTarget += aiSettings.turning.swerve * (aside - rider.lateralTarget);
 }
 
 /// Doesn't ride into whoever is straight ahead.
@@ -231,7 +254,7 @@ void Decision::Follow()
     if (!leader)
         return;
 
-    const float itsSpeed = leader->bike.GetSpeed(), itsPlace = leader->bike.GetLateralOffset();
+    const float itsSpeed = leader->speed, itsPlace = leader->bike.GetLateralOffset();
     const float aggression = leader->bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
     const float gap = nearest - settings.followDistance;
     float most = itsSpeed;
@@ -376,6 +399,8 @@ Decision::Decision(ComputerRider& rider, RaceBike& bike)
       speedRatio(std::min(Share(speed, aiSettings.speed.fast), 1.0f)),
       brakingDistance(std::min(speed * speed / std::max(-2 * aiSettings.speed.braking, 0.01f), 100000.0f))
 {
+    if (aiSettings.catchUp.forceSpeed > 0.1f)
+        rider.speedFactor = aiSettings.catchUp.forceSpeed;
     ScanObstacles();
     ComputeTargetSpeed();
     if (bike.HasFinished() && !PointsUp(body))

@@ -8,11 +8,17 @@
 #include <algorithm>
 #include <cmath>
 
-RoadAhead::Stretches RoadAhead::CurrentStretches()
+RoadAhead::Basis RoadAhead::CurrentBasis()
 {
-    Stretches now;
+    auto& settings = aiSettings.speed;
+    if (settings.lookAheadEnd > window)
+        settings.lookAheadEnd.SetClamped(window);
+    Basis now{.braking = -2 * settings.braking * settings.brakingWay,
+              .fudge = settings.fudge,
+              .first = settings.lookAheadStart,
+              .last = settings.lookAheadEnd};
     std::ranges::transform(
-        aiSettings.speed.overrides, now.begin(),
+        settings.overrides, now.stretches.begin(),
         [](const SpeedOverride& stretch) {
             return Stretch{stretch.point, stretch.range, stretch.speed, stretch.isReversed};
         });
@@ -21,12 +27,12 @@ RoadAhead::Stretches RoadAhead::CurrentStretches()
 
 void RoadAhead::Update(const Track& track)
 {
-    const Stretches now = CurrentStretches();
-    if (!aiSettings.speed.update && !ways.empty() && now == stretches)
+    const Basis now = CurrentBasis();
+    if (!aiSettings.speed.update && !ways.empty() && now == basis)
         return;
-    stretches = now;
+    basis = now;
     MeasureWays(track);
-    FindSpeeds(track);
+    FindSafeSpeeds(FindBendSpeeds(track));
     aiSettings.speed.update.SetAllowed(false);
 }
 
@@ -37,40 +43,41 @@ void RoadAhead::MeasureWays(const Track& track)
         ways.push_back(ways.back() + track.gaps[i % track.gaps.size()]);
 }
 
-void RoadAhead::FindSpeeds(const Track& track)
+/// What each point's bend allows, metres a second.
+std::vector<float> RoadAhead::FindBendSpeeds(const Track& track) const
 {
     const auto& settings = aiSettings.speed;
     cBinCurve1D curve;
     curve.Set(settings.byBend.Values(), settings.widestBend, 1);
     const bool isReversed = chosenCheats[Cheat::ReverseTrack];
 
-    const int count = int(track.points.size());
-    squaredSpeeds.resize(size_t(count));
-    for (int i = 0; i < count; ++i)
+    std::vector<float> speeds;
+    for (int i = 0; i < int(track.points.size()); ++i)
     {
         float speed = curve.Evaluate(track.bends[size_t(i)]);
         // A stretch is named by the points from which one comes.
-        for (const Stretch& stretch : stretches)
+        for (const Stretch& stretch : basis.stretches)
             if (stretch.isReversed == isReversed && stretch.point >= 0 &&
                 std::abs(stretch.point - track.PointAt(i - 1)) <= stretch.range)
                 speed = stretch.speed;
-        speed *= metresPerSecondPerMph;
-        squaredSpeeds[size_t(i)] = speed * speed;
+        speeds.push_back(speed * metresPerSecondPerMph);
     }
-    for (int i = 0; i <= window; ++i)
-        squaredSpeeds.push_back(squaredSpeeds[size_t(i)]);
+    return speeds;
 }
 
-float RoadAhead::SafeSpeed(int point) const
+/// What lets the rider brake in time for every bend in sight.
+void RoadAhead::FindSafeSpeeds(const std::vector<float>& bendSpeeds)
 {
-    auto& settings = aiSettings.speed;
-    if (settings.lookAheadEnd > window)
-        settings.lookAheadEnd.SetClamped(window);
-    const float braking = -2 * settings.braking * settings.brakingWay;
-    const float* const speeds = &squaredSpeeds[size_t(point) + 1];
-    const float* const way = &ways[size_t(point) + 2];
-    float lowest = 1000.0f * 1000.0f;
-    for (int i = settings.lookAheadStart; i < settings.lookAheadEnd; ++i)
-        lowest = std::min(lowest, speeds[i] + braking * (way[i] - way[-1]));
-    return std::min(std::sqrt(lowest) * settings.fudge, 1000.0f);
+    const int count = int(bendSpeeds.size());
+    safeSpeeds.clear();
+    for (int point = 0; point < count; ++point)
+    {
+        float lowest = 1000.0f * 1000.0f; // squared
+        for (int i = basis.first; i < basis.last; ++i)
+        {
+            const float there = bendSpeeds[size_t((point + 1 + i) % count)];
+            lowest = std::min(lowest, there * there + basis.braking * Way(point, i + 1));
+        }
+        safeSpeeds.push_back(std::min(std::sqrt(lowest) * basis.fudge, 1000.0f));
+    }
 }

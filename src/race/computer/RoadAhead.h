@@ -1,6 +1,6 @@
 #pragma once
 // What a computer rider sees of the road ahead: how long it is and how fast it can be ridden. Both are worked out for
-// the whole lap at once, so that twenty riders can look 50 points ahead in every tick.
+// the whole lap at once, so that twenty riders can look 50 points ahead, and at each other's places, in every tick.
 
 #include <array>
 #include <cstddef>
@@ -13,7 +13,7 @@ class RoadAhead
 public:
     static constexpr int window = 50; ///< points that a rider sees
 
-    /// Again whenever the settings say that speeds have changed, or a stretch has got another one.
+    /// Again whenever the settings of speeds have changed.
     void Update(const Track& track);
 
     /// The way from the point that a rider comes to next to the one `count` points behind that; up to `window`.
@@ -22,7 +22,7 @@ public:
         return ways[size_t(point + 1 + count)] - ways[size_t(point + 1)];
     }
     /// The most with which every bend ahead can still be taken, metres a second, by a rider who has passed the point.
-    float SafeSpeed(int point) const;
+    float SafeSpeed(int point) const { return safeSpeeds[size_t(point)]; }
 
 private:
     /// A SpeedOverride as it was taken into account.
@@ -34,16 +34,26 @@ private:
         float speed = 0; ///< mph
         bool isReversed = false;
     };
-    using Stretches = std::array<Stretch, 8>;
+    /// What the speeds were worked out from.
+    struct Basis
+    {
+        bool operator==(const Basis&) const = default;
 
-    static Stretches CurrentStretches();
+        std::array<Stretch, 8> stretches;
+        float braking = 0; ///< twice what is counted on, metres per second squared
+        float fudge = 0;
+        int first = 0, last = 0; ///< of the points that are looked at
+    };
+
+    static Basis CurrentBasis();
     void MeasureWays(const Track& track);
-    void FindSpeeds(const Track& track);
+    std::vector<float> FindBendSpeeds(const Track& track) const;
+    void FindSafeSpeeds(const std::vector<float>& bendSpeeds);
 
-    Stretches stretches;
+    Basis basis;
 
-    // By point; the first ones once more behind the last.
+    // By point
 
-    std::vector<float> ways;          ///< metres from the first point, along the fastest way
-    std::vector<float> squaredSpeeds; ///< that a bend allows
+    std::vector<float> ways; ///< metres from the first point, along the fastest way; on into the next lap
+    std::vector<float> safeSpeeds; ///< metres a second
 };
