@@ -37,12 +37,19 @@ void EnterFirstRace()
         choices.championship = tracks[size_t(raceSetup.track)].type == GameType::GP ? 0 : 1;
         choices.Track() = raceSetup.track;
     }
-    choices.weatherGP = int(Weather(raceSettings.weather));
+    const Weather weather = raceSettings.weather;
+    choices.weatherGP = int(weather);
     guest.record.quickRaceDifficulty = std::max(int(AIDifficulty(raceSettings.aiDifficulty)) - 1, 0);
     const GameMode mode = raceSettings.mode;
     if (mode == GameMode::Tutorial || mode == GameMode::Training)
-        SetUpSchool(guest, mode, choices.Track(), raceSettings.weather);
+        SetUpSchool(guest, mode, choices.Track(), weather);
     else
+    {
         SetUpQuickRace(guest);
+        // A profile's quick races through a city are dry.
+        SetRaceConditions(weather, choices.Track(), false, false);
+        for (BikeGameData& entry : bikeGameData)
+            entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
+    }
     EnterLoadingState(raceMode);
 }

@@ -155,6 +155,9 @@ static void Step(int count = 1)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         if (const RaceBike* const bike = FirstPlayer(); bike && beginner)
             beginner->Ride(*bike);
+        if (GetGameStateFlags() &
+            InLoading) // the schedule begins anew by the machine's clock, which isn't ours
+            RestartFrameSchedule(now - platform::TicksPerSecond / 60);
         RunDueSteps(now);
         recorder.Add();
         if (++steps % drawEvery == 0)

@@ -99,7 +99,9 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
         const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
         if (!Sees(place, rider.place))
             continue;
-        sum += 1 + 0.25 * front - 0.4 * std::max(turn - 0.9, 0.0) - 0.004 * std::max(distance - 60, 0.0);
+        constexpr float toWheels = 0.6f;
+        const double shown = Sees(place, rider.place - Vector3{0, toWheels, 0}) ? 1 : 0.5;
+        sum += shown + 0.25 * front - 0.4 * std::max(turn - 0.9, 0.0) - 0.004 * std::max(distance - 60, 0.0);
     }
     return sum / double(riders.size());
 }

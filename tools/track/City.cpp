@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-static const Tint lampLight{165, 142, 108},
+static const Tint lampLight{290, 252, 200},
     neonLights[] = {{30, 6, 22},  {5, 22, 30}, {32, 12, 4}, {8, 28, 14},
                     {16, 10, 34}, {32, 4, 6},  {6, 16, 34}, {30, 24, 8}};
 
@@ -21,22 +21,26 @@ void Scenery::BuildLamps()
                           : number % 2 ? Side::Left
                                        : Side::Right;
         const Frame frame = Facing(along, side, land.roadside.At(along, side).barrier + 0.8);
+        // Corners have a wide run-off between the lamps and the road.
+        const float high = isCorner ? 14 : 8.5f, power = isCorner ? 3.0f : 1;
         Shape& mast = scene.Add("plain");
         mast.casts = false;
-        AddPost(mast, frame.origin, frame.Place({0, 8.5f, 0}), 0.09f, 0.06f, 6, Hex(0x4A505A));
-        AddPost(mast, frame.Place({0, 8.4f, 0}), frame.Place({0, 9.1f, 3.4f}), 0.05f, 0.04f, 5,
+        AddPost(mast, frame.origin, frame.Place({0, high, 0}), 0.09f, 0.06f, 6, Hex(0x4A505A));
+        AddPost(mast, frame.Place({0, high - 0.1f, 0}), frame.Place({0, high + 0.6f, 3.4f}), 0.05f, 0.04f, 5,
                 Hex(0x4A505A));
         Shape& head = scene.Add("plain");
         head.casts = false;
-        AddBox(head, frame, {-0.16f, 8.98f, 2.9f}, {0.16f, 9.08f, 3.9f}, Hex(0xFFE9C4));
-        AddFace(head, frame.Place({-0.16f, 8.97f, 2.9f}), frame.Place({0.16f, 8.97f, 2.9f}),
-                frame.Place({0.16f, 8.97f, 3.9f}), frame.Place({-0.16f, 8.97f, 3.9f}), Hex(0xFFF3DA));
+        const float below = high + 0.47f;
+        AddBox(head, frame, {-0.16f, below + 0.01f, 2.9f}, {0.16f, below + 0.11f, 3.9f}, Hex(0xFFE9C4));
+        AddFace(head, frame.Place({-0.16f, below, 2.9f}), frame.Place({0.16f, below, 2.9f}),
+                frame.Place({0.16f, below, 3.9f}), frame.Place({-0.16f, below, 3.9f}), Hex(0xFFF3DA));
         for (SceneVertex& vertex : head.vertices)
         {
             vertex.glow = 1;
             vertex.tint = vertex.tint * 1.9f;
         }
-        scene.lamps.push_back({frame.Place({0, 8.8f, 3.4f}), lampLight, 42});
+        scene.lamps.push_back(
+            {frame.Place({0, high + 0.3f, 3.4f}), lampLight * power, isCorner ? 70.0f : 52.0f});
         along += isCorner ? 19 : 30;
     }
 }
@@ -130,7 +134,7 @@ void Scenery::BuildTowers(const Thing& thing)
             vertex.glow = 1;
         for (float x = -half; x <= half; x += 3)
             AddBox(shop, frame, {x - 0.12f, 0, 0}, {x + 0.12f, 3, 0.12f}, Hex(0x23262E));
-        scene.lamps.push_back({frame.Place({0, 2.4f, 2.5f}), glow * 1.6f + lampLight * 0.3f, 30});
+        scene.lamps.push_back({frame.Place({0, 2.4f, 2.5f}), glow * 1.6f + lampLight * 0.17f, 30});
         along += width + (Chance(seed, 3, 510) < 0.2f ? 5 : 0.4);
     }
 }
