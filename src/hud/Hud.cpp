@@ -29,7 +29,8 @@ struct WatchedBike
     RaceReadings readings = {};
     int lastSector = -1;
     std::array<uint32_t, 4> bestSectors{}; ///< before the sector that ended last
-    int gapUntil = 0;                      ///< in Race::ticks, as the next one
+    int gapUntil = 0;                      ///< in Race::ticks, as the next ones
+    int lapUntil = 0;
     int place = 0, movedUntil = 0;
 };
 static std::array<WatchedBike, maxLocalPlayers> watched;
@@ -193,6 +194,19 @@ static RaceReadings::Stunt ReadStunt(const StuntScore& score)
     return newest;
 }
 
+/// A lap that has just ended stands still for a moment, so that its time can be read.
+static int ReadLapTime(WatchedBike& w)
+{
+    constexpr int shownFor = 180;
+    const LapTimes& times = w.bike->times;
+    const bool hasLap = times.lastLapShown < uint32_t(INT_MAX);
+    if (w.bike->crossedLine && hasLap)
+        w.lapUntil = race->ticks + shownFor;
+    if (hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished()))
+        return int(times.lastLapShown);
+    return times.running ? race->clock - times.lapStart : 0;
+}
+
 static void Read(WatchedBike& w, const Camera& camera)
 {
     const RaceBike& bike = *w.bike;
@@ -201,10 +215,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     ReadPlace(w);
     r.laps = raceSettings.raceEnd == RaceEndCondition::LapCount ? bike.laps : 0;
     r.lap = std::clamp(bike.cursor.highestLap, 1, std::max(r.laps ? r.laps : bike.cursor.highestLap, 1));
-    if (times.running)
-        r.lapTime = race->clock - times.lapStart;
-    else
-        r.lapTime = bike.HasFinished() ? int(std::min(times.lastLapShown, uint32_t(INT_MAX))) : 0;
+    r.lapTime = ReadLapTime(w);
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     r.timeLeft = TimeLeft(bike);
     r.points = PointsOf(bike);

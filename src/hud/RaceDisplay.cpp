@@ -118,7 +118,7 @@ static void DrawRivals(const View& view, const RaceReadings& r)
         if (rival->name.empty())
             continue;
         const float centre = y + pitch / 2;
-        DrawEdgeShade(view, false, 0.33f, y, y + pitch - 0.002f, Faded(night, 0.62f));
+        DrawEdgeShade(view, false, 0.42f, y, y + pitch - 0.002f, Faded(night, 0.7f));
         DrawSign(sign, {x + 0.007f, centre}, 0.017f, sign == SignAhead ? paper : steel);
         Print(rival->name, {x + 0.022f, centre}, label, paper, Left, 0.115f);
         Print(FormatNumberFormat(rival->gap, 2), {x + 0.195f, centre}, label, paper, Right);
@@ -130,7 +130,7 @@ static void DrawRivals(const View& view, const RaceReadings& r)
 static void DrawTimes(const View& view, const RaceReadings& r)
 {
     const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
-    DrawEdgeShade(view, true, 0.36f, view.box.min.y, TopEnd(view));
+    DrawEdgeShade(view, true, 0.42f, view.box.min.y, TopEnd(view));
     constexpr int soonOver = 60 * 10;
     const bool isLimited = r.timeLeft >= 0, countsDown = isLimited && r.points >= 0;
     const Colour leftColour = r.timeLeft < soonOver ? redLit : paper;
