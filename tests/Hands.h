@@ -3,9 +3,6 @@
 
 #include "VirtualPad.h"
 
-#include "core/Format.h"
-#include "core/SettingsLines.h"
-#include "gamedata/Profiles.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Devices.h"
@@ -45,17 +42,10 @@ public:
     {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         OpenInput();
-        const platform::DeviceId id = platform::AttachedDevices().back().id;
-        for (int n = 0; n < 4; ++n)
-            ExecuteConfigLine(FormatText("PCcontrol/1/controller0/portion%d = %d", n, id[size_t(n)]).c_str());
-        ExecuteConfigLine("PCcontrol/1/count = 1");
-        OpenInput();
+        for (int i = 0; i < 60; ++i) // once a second a new pad finds a player who has none
+            PollInput();
     }
-    ~Hands()
-    {
-        ExecuteConfigText("PCcontrol/1/count = 0");
-        platform::CloseDevices();
-    }
+    ~Hands() { platform::CloseDevices(); }
     Hands(const Hands&) = delete;
 
     static void Step(int count = 1)

@@ -49,7 +49,13 @@ void ShowHostFlow(bool isShared, int championship)
                    chosenSessionPreset = row;
                    const SessionOptions& preset = settings.presets[size_t(row)];
                    if (!preset.isPreset)
-                       return ShowSessionOptions(championship, goOn);
+                       return ShowSessionOptions(championship,
+                                                 [=]
+                                                 {
+                                                     goOn();
+                                                     // Back goes on from the options: it must not lead to them.
+                                                     PopScreenHistory(2);
+                                                 });
                    sessionOptions = preset;
                    goOn();
                });

@@ -10,6 +10,7 @@
 #include "net/NetGame.h"
 #include "render/Texture.h"
 #include "ui/MenuScreen.h"
+#include "ui/MenuValues.h"
 #include "ui/TextPages.h"
 
 #include <algorithm>
@@ -203,7 +204,7 @@ private:
         float y = ContentMiddle() - height / 2;
         if (IsShared())
             if (const uint32_t ip = session->here->address.alternate)
-                Print(FormatText("%s: %s", LookupText(textYourAddress), WriteAddress({ip, 0})),
+                Print(LabelValue(LookupText(textYourAddress), WriteAddress({ip, 0})),
                       {1 - margin, topBarBottom + 0.02f}, label, steel, Right);
         DrawPanel({{left, y}, {1, y + height}}, 0.7f, true);
         for (size_t i = 0; i < lines.size(); ++i)

@@ -9,6 +9,7 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "gamedata/TextIds.h"
+#include "ui/MenuValues.h"
 #include "ui/TimeFormats.h"
 
 #include <algorithm>
@@ -49,14 +50,14 @@ GameModeOptionsScreen::GameModeOptionsScreen(TextId title, PlayerProfile& player
 
 std::string GameModeOptionsScreen::TrackRow() const
 {
-    return FormatText("%s: %s", LookupText(textTrack),
+    return LabelValue(LookupText(textTrack),
                       tracks[size_t(std::max(choices.Track(), 0))].locationName.Text());
 }
 
 std::string GameModeOptionsScreen::RiderRow() const
 {
     const RiderChoice rider = player.ChoiceForClass(choices.championship);
-    return FormatText("%s: %s", LookupText(textRider), rider.rider ? rider.rider->GetName() : "");
+    return LabelValue(LookupText(textRider), rider.rider ? rider.rider->GetName() : "");
 }
 
 /// Each class keeps a track of its own, so a changed class changes other rows.

@@ -7,6 +7,7 @@
 #include "frontend/SessionOptionsPage.h"
 #include "net/NetGame.h"
 #include "ui/MenuScreen.h"
+#include "ui/MenuValues.h"
 
 using namespace look;
 
@@ -44,8 +45,8 @@ private:
         std::vector<std::string> lines = {
             FormatText("%s: %d/%d", LookupText(textGamePlayers), found.players,
                        found.players + found.freePlaces),
-            FormatText("%s: %s", LookupText(textClass), ChampionshipName(found.championship)),
-            FormatText("%s: %s", LookupText(textGameNow),
+            LabelValue(LookupText(textClass), ChampionshipName(found.championship)),
+            LabelValue(LookupText(textGameNow),
                        LookupText(found.isRacing ? textGameIsRacing : textGameWaits))};
         const std::vector<std::string> options = Describe({.scoring = found.scoring,
                                                            .grid = found.grid,

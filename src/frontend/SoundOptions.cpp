@@ -81,8 +81,7 @@ private:
     void ShowMusic()
     {
         const std::vector<MenuItem> music = ListMusic(soundtracks);
-        items[size_t(musicRow)].text =
-            FormatText("%s: %s", LookupText(textMusic), music[size_t(ChosenMusic())].text);
+        items[size_t(musicRow)].text = LabelValue(LookupText(textMusic), music[size_t(ChosenMusic())].text);
         items.resize(size_t(musicRow) + 1);
         if (IsInMenus() && settings.musicMode == SettingsRecord::OwnSoundtrack)
             items.push_back({.value = &everywhere});

@@ -8,6 +8,7 @@
 #include "gamedata/TextIds.h"
 #include "render/TextureFiles.h"
 #include "ui/Look.h"
+#include "ui/MenuValues.h"
 #include "view/track/TrackMap.h"
 
 #include <algorithm>
@@ -130,7 +131,7 @@ float DrawStandingsPanel(float x, float y, const PlayerProfile& player)
         Print(text, {x + 0.01f, y + below + 0.013f}, 15, paper, Left, 1 - margin - x - 0.01f);
     };
     const auto labelled = [](TextId label, const std::string& value)
-    { return FormatText("%s: %s", LookupText(label), value); };
+    { return LabelValue(LookupText(label), value); };
 
     DrawPanel({{x, y}, {1, y + standingsHeight}}, 0.7f, true);
     line(0.005f, ChampionshipName(player.record.career.championship));

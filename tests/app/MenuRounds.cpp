@@ -1,4 +1,7 @@
-// The real game, played from the keyboard: through its menus at random, and from the title to a race and back.
+// The real game: through its menus at random, with the keyboard, with a pad and with two players at odds, and from the
+// title to a race and back.
+
+#include "Hands.h"
 
 #include "app/CommandLine.h"
 #include "app/FrameTick.h"
@@ -24,6 +27,7 @@
 #include <cstring>
 #include <filesystem>
 #include <iostream>
+#include <optional>
 #include <random>
 #include <set>
 
@@ -59,12 +63,9 @@ static void Step(int count = 1)
 
 static void Press(SDL_Scancode key, int rest = 25)
 {
-    for (const uint32_t type : {SDL_KEYDOWN, SDL_KEYUP})
+    for (const bool down : {true, false})
     {
-        SDL_Event event{};
-        event.type = type;
-        event.key.keysym.scancode = key;
-        SDL_PushEvent(&event);
+        Hands::SendKey(key, down);
         Step();
     }
     Step(rest);
@@ -118,8 +119,22 @@ static bool IsHome()
             page->title == LookupText(textChooseProfile));
 }
 
-/// Back leads back. Some pages ask whether that is meant; messages and the publisher's pages want to be read.
-static void GoHome()
+/// All players press the same.
+static void PressTogether(Hands::Button button, Hands* hands)
+{
+    for (const bool down : {true, false})
+    {
+        Hands::SendKey(button == Hands::A ? SDL_SCANCODE_RETURN : SDL_SCANCODE_ESCAPE, down);
+        if (hands)
+            hands->Send(Hand::Pad, button, down);
+        Step();
+    }
+    Step(50);
+}
+
+/// Back leads back, when all players agree. Some pages ask whether that is meant; messages and the publisher's pages want
+/// to be read.
+static void GoHome(Hands* hands = nullptr)
 {
     for (int presses = 0; presses < 60; ++presses)
     {
@@ -129,9 +144,9 @@ static void GoHome()
         if (TextEntryTyping)
             SDL_Delay(250); // what is typed in the first moment doesn't count
         const bool wasAsked = CurrentScreen(4);
-        Press(presses % 4 == 3 ? SDL_SCANCODE_RETURN : SDL_SCANCODE_ESCAPE, 50);
+        PressTogether(presses % 7 == 6 ? Hands::A : Hands::B, hands);
         if (!wasAsked && CurrentScreen(4))
-            Press(SDL_SCANCODE_RETURN, 50);
+            PressTogether(Hands::A, hands);
     }
     GiveUp("There is no way back from \"" + (CurrentPage() ? CurrentPage()->title : "nowhere") + "\"");
 }
@@ -154,7 +169,31 @@ static void CheckThatNothingIsLost()
         }
 }
 
-static void PressAtRandom()
+/// Two players press different things at the same moment.
+static void PressAtRandom(Hand hand, Hands* hands, std::mt19937& random)
+{
+    constexpr SDL_Scancode keys[] = {
+        SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN,
+        SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,
+        SDL_SCANCODE_UP,     SDL_SCANCODE_UP,     SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT,
+        SDL_SCANCODE_ESCAPE, SDL_SCANCODE_TAB,    SDL_SCANCODE_C,      SDL_SCANCODE_DELETE};
+    constexpr Hands::Button buttons[] = {Hands::A,    Hands::A,  Hands::A,    Hands::A,     Hands::Down,
+                                         Hands::Down, Hands::Up, Hands::Left, Hands::Right, Hands::B};
+    const SDL_Scancode key = keys[random() % std::size(keys)];
+    const Hands::Button button = buttons[random() % std::size(buttons)];
+    for (const bool down : {true, false})
+    {
+        if (hand != Hand::Pad)
+            Hands::SendKey(key, down);
+        if (hand != Hand::Keyboard)
+            hands->Send(Hand::Pad, button, down);
+        Step();
+    }
+    Step(int(random() % 25));
+}
+
+/// Through all menus: with the keyboard, then with a pad, then with both.
+static void WalkAtRandom()
 {
     Start({"debug/start_mode=frontend"});
     drawEvery = 300;
@@ -169,20 +208,19 @@ static void PressAtRandom()
                 },
                 [] {}, 0};
     std::mt19937 random(7);
-    const SDL_Scancode keys[] = {
-        SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN, SDL_SCANCODE_RETURN,
-        SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,   SDL_SCANCODE_DOWN,
-        SDL_SCANCODE_UP,     SDL_SCANCODE_UP,     SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT,
-        SDL_SCANCODE_ESCAPE, SDL_SCANCODE_TAB,    SDL_SCANCODE_C,      SDL_SCANCODE_DELETE};
     std::set<std::string> pages;
+    std::optional<Hands> hands;
     for (int presses = 0; presses < 10'000; ++presses)
     {
-        Press(keys[random() % std::size(keys)], int(random() % 25));
+        const Hand hand = Hand(presses * 3 / 10'000);
+        if (hand == Hand::Pad && !hands)
+            hands.emplace();
+        PressAtRandom(hand, hands ? &*hands : nullptr, random);
         if (CurrentPage())
             pages.insert(CurrentPage()->title);
         if (presses % 250 == 249)
         {
-            GoHome();
+            GoHome(hands ? &*hands : nullptr);
             CheckThatNothingIsLost();
         }
     }
@@ -190,6 +228,7 @@ static void PressAtRandom()
     if (pages.size() < leastPages || races < 5)
         GiveUp("Only " + std::to_string(pages.size()) + " pages and " + std::to_string(races) +
                " races were found");
+    hands.reset();
     ShutDown();
     std::exit(0);
 }
@@ -197,7 +236,7 @@ static void PressAtRandom()
 TEST(Menus, HaveNoDeadEnds)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own
-    EXPECT_EXIT(PressAtRandom(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(WalkAtRandom(), testing::ExitedWithCode(0), "");
 }
 
 template <class Condition>
