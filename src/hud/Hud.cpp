@@ -95,19 +95,24 @@ static const RaceBike* FindRival(const RaceBike& bike, int step)
 
 static void ReadRivals(const RaceBike& bike, RaceReadings& r)
 {
-    constexpr int calm = 30; // a gap that changes in each tick can't be read
-    const auto read = [](RaceReadings::Rival& shown, const RaceBike* rival, const auto& gap)
+    if (race->clock < 60 * 5 || bike.HasFinished()) // at first nobody has passed anywhere
     {
+        r.ahead = r.behind = {};
+        return;
+    }
+    constexpr int calm = 30; // a gap that changes in each tick can't be read
+    const auto read = [&](RaceReadings::Rival& shown, int step)
+    {
+        const RaceBike* const rival = FindRival(bike, step);
         const std::string name = rival ? rival->data.ShortName() : "";
-        if (name != shown.name || race->ticks % calm == 0)
-            shown = {name, rival ? gap() : 0};
+        if (name == shown.name && race->ticks % calm != 0)
+            return;
+        shown = {.name = name};
+        if (rival)
+            shown.gap = step < 0 ? GapTo(*rival, bike) : GapTo(bike, *rival);
     };
-    const bool isTold = race->clock >= 60 * 5 && !bike.HasFinished(); // at first nobody has passed anywhere
-    const RaceBike *const ahead = isTold ? FindRival(bike, -1) : nullptr, *const behind =
-                                                                              isTold ? FindRival(bike, 1)
-                                                                                     : nullptr;
-    read(r.ahead, ahead, [&] { return GapTo(*ahead, bike); });
-    read(r.behind, behind, [&] { return GapTo(bike, *behind); });
+    read(r.ahead, -1);
+    read(r.behind, 1);
 }
 
 static void ReadSector(WatchedBike& w)

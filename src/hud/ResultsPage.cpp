@@ -28,8 +28,9 @@ void NoteLaps()
     if (GetGameStateFlags() & ShowingReplay)
         return;
     for (const auto& bike : race->bikes)
-        if (const int player = bike->data.LocalPlayer();
-            player >= 0 && bike->crossedLine && bike->times.lastLapShown < uint32_t(INT_MAX))
+        if (const int player = bike->data.LocalPlayer(); player >= 0 && bike->crossedLine &&
+                                                         bike->cursor.highestLap <= bike->laps + 1 &&
+                                                         bike->times.lastLapShown < uint32_t(INT_MAX))
             lapsRidden[size_t(player)].push_back(int(bike->times.lastLapShown));
 }
 
