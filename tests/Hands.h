@@ -82,6 +82,13 @@ public:
             pad.Press(buttons[hand == Hand::Both ? opposites[button] : button], down);
     }
 
+    /// Of the pad's left stick, -1 to 1.
+    void Tilt(double right, double down)
+    {
+        pad.Move(SDL_CONTROLLER_AXIS_LEFTX, right);
+        pad.Move(SDL_CONTROLLER_AXIS_LEFTY, down);
+    }
+
     /// Waits until pages have faded and highlights have arrived.
     void Press(Hand hand, std::initializer_list<Button> pressed)
     {

@@ -114,6 +114,19 @@ TEST_P(PagesTest, TwoPlayersWantDifferentThings)
     EXPECT_EQ(results, std::vector<int>{1});
 }
 
+TEST_P(PagesTest, AStickChoosesFromHalfOfItsWay)
+{
+    const auto menu = std::make_shared<MenuScreen>("", std::vector<MenuItem>{{"a"}, {"b"}, {"c"}});
+    GoToScreen(menu);
+    Step(25);
+    for (const auto& [way, row] : {std::pair{0.45, 0}, {0.55, 1}, {0.0, 1}, {0.55, 2}, {-0.55, 1}})
+    {
+        Tilt(0, way);
+        Step(20);
+        EXPECT_EQ(menu->selection, row) << way;
+    }
+}
+
 TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
 {
     int laps = 5;
@@ -154,9 +167,12 @@ class TypingTest : public PagesTest
 
 TEST_P(TypingTest, NamesLinesAndAddresses)
 {
+    const auto keyboardTypes = [] { return SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE; };
+    EXPECT_FALSE(keyboardTypes()) << "an input method would swallow keys";
     std::string name;
     AskForText({.text = "Old"}, [&](const std::string& text) { name = text; });
     Step(20);
+    EXPECT_TRUE(keyboardTypes());
     Type("Ana M");
     EXPECT_TRUE(TextEntryTyping);
     SendKey(SDL_SCANCODE_BACKSPACE, true);
@@ -164,7 +180,7 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     Step();
     Press({A}); // Return ends it
     EXPECT_EQ(name, "Ana");
-    EXPECT_FALSE(TextEntryTyping);
+    EXPECT_FALSE(TextEntryTyping || keyboardTypes());
 
     platform::UdpAddress address;
     AskForAddress("Join", ReadAddress("10.0.0.1"), [&](const auto& read) { address = read; });
