@@ -6,6 +6,7 @@
 #include "race/computer/AiSettings.h"
 
 #include <cstdlib>
+#include <functional>
 
 class ComputerRiderTest : public testing::Test
 {
@@ -37,7 +38,7 @@ TEST_F(ComputerRiderTest, RacesAreWorthWatching)
             const int bikes = int(race->bikes.size());
             EXPECT_TRUE(spectator.IsOver());
             EXPECT_LE(spectator.Sum(&Spectator::Bike::falls), bikes / 5);
-            EXPECT_GE(spectator.overtakes, bikes / 3);
+            EXPECT_GE(spectator.overtakes, bikes / 2);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::crawling), 5);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes));
             const std::vector<float> laps = spectator.BestLaps();
@@ -66,29 +67,64 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
     }
 }
 
-/// He stands on the fastest way for half a minute, then rides on.
-TEST_F(ComputerRiderTest, APlayerWhoStopsIsPassed)
+/// A beginner brakes, dawdles and swerves on the fastest way; the field goes by without a pile-up.
+TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
 {
-    const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .player = 0});
-    RaceBike& player = *race->bikes[0];
-    ComputerRider chauffeur;
-    int falls = 0, ahead = 0;
-    while (race->clock < 60 * 60)
+    const auto stop = [](const RaceBike& player)
     {
-        chauffeur.Ride(player, PlayerInputs[0]);
-        if (race->clock > 60 * 8 && race->clock < 60 * 38)
+        PlayerInputs[0].throttle = PlayerInputs[0].brake = 0;
+        PlayerInputs[0].frontBrake = PlayerInputs[0].backBrake = player.physics->body.speed > 1 ? 160 : 0;
+    };
+    const struct
+    {
+        const char* name;
+        std::function<void(const RaceBike& player, int second)> disturb;
+    } beginners[] = {
+        {"stands for half a minute",
+         [&](const RaceBike& player, int second)
+         {
+             if (second >= 8 && second < 38)
+                 stop(player);
+         }},
+        {"stops again and again",
+         [&](const RaceBike& player, int second)
+         {
+             if (second >= 6 && second % 12 < 5)
+                 stop(player);
+         }},
+        {"never dares to ride fast",
+         [](const RaceBike& player, int)
+         {
+             if (player.physics->body.speed > 14)
+                 PlayerInputs[0].throttle = 0;
+         }},
+        {"swerves",
+         [](const RaceBike&, int second)
+         {
+             const int steer = PlayerInputs[0].steer + (second % 4 < 2 ? 30 : -30);
+             PlayerInputs[0].steer = int8_t(std::clamp(steer, -127, 127));
+         }},
+    };
+    for (const auto& beginner : beginners)
+    {
+        SCOPED_TRACE(beginner.name);
+        const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .player = 0});
+        RaceBike& player = *race->bikes[0];
+        ComputerRider chauffeur;
+        int falls = 0, ahead = 0;
+        while (race->clock < 60 * 80)
         {
-            PlayerInputs[0].throttle = PlayerInputs[0].brake = 0;
-            PlayerInputs[0].frontBrake = PlayerInputs[0].backBrake = player.physics->body.speed > 1 ? 160 : 0;
+            chauffeur.Ride(player, PlayerInputs[0]);
+            beginner.disturb(player, race->clock / 60);
+            Tick(*race);
+            for (const auto& bike : race->bikes)
+                falls += bike->pose.crashStarted;
         }
-        Tick(*race);
         for (const auto& bike : race->bikes)
-            falls += bike->pose.crashStarted;
+            ahead += bike->RaceDistance() > player.RaceDistance();
+        EXPECT_LE(falls, 1);
+        EXPECT_EQ(ahead, 19);
     }
-    for (const auto& bike : race->bikes)
-        ahead += bike->RaceDistance() > player.RaceDistance();
-    EXPECT_LE(falls, 1);
-    EXPECT_EQ(ahead, 19);
 }
 
 TEST_F(ComputerRiderTest, AStretchIsSlowAsSoonAsItIsSet)

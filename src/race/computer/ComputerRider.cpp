@@ -211,13 +211,14 @@ void Decision::ChooseLane()
             freeFor[size_t(lane)] = time;
     }
 
-    const int mine = laneAt(cursor.across - cursor.lineOffset);
+    const float here = cursor.across - cursor.lineOffset;
+    const auto wayTo = [&](int lane) { return std::fabs(middleOf(lane) - here); };
     int best = outermost;
     float soonest = always;
     for (int lane = outermost; lane < lanes - outermost; ++lane)
     {
         const float time = freeFor[size_t(lane)], bestTime = freeFor[size_t(best)];
-        if (time > bestTime || (time == bestTime && std::abs(lane - mine) < std::abs(best - mine)))
+        if (time > bestTime || (time == bestTime && wayTo(lane) < wayTo(best)))
             best = lane;
         soonest = std::min(soonest, time);
     }
