@@ -57,7 +57,7 @@ private:
         // To the right, radians: how far the aim lies aside, less what the bike turns on the way there.
         const float missing = std::remainder(std::atan2(ahead.z, ahead.x) - newCourse, 2 * pi) - turning / 2;
 
-        const float safe = 0.8f * bike.race.computerRiders.road.SafeSpeed(bike.cursor.point);
+        const float safe = 0.95f * bike.race.computerRiders.road.SafeSpeed(bike.cursor.point);
         const bool isSlow = speed < 15;
         return {.left = missing<-0.05f, .right = missing> 0.05f,
                 .up = isSlow || (speed < safe && std::fabs(missing) < 0.25f),
