@@ -35,7 +35,6 @@ public:
     float throttle = 0, brake = 0;
 
 private:
-    float SpeedAt(int point) const;
     float SpeedHere(const RaceBike& other) const;
     void ScanObstacles();
     float ComputeLookAheadDistance() const;
@@ -56,6 +55,7 @@ private:
     const Track& track;
     const TrackCursor& cursor;
     const GPBike& body;
+    const float aside; ///< from the fastest way; 1 is half the road
     const float speedRatio, brakingDistance;
     bool isFollowing = false;
 
@@ -63,29 +63,22 @@ private:
     {
         cBikeObstacle bike;
         float distance; ///< ahead, metres
-        float speed;    ///< as it is where the rider is
+        float aside;
+        float speed; ///< as it is where the rider is
     };
     std::array<Candidate, maxRaceBikes> candidates;
     int candidateCount = 0;
 
     struct Encounter
     {
-        float time;  ///< until they meet, seconds
-        float aside; ///< from the fastest way
+        float time; ///< until they meet, seconds
+        float aside;
     };
     std::array<Encounter, maxRaceBikes> encounters; ///< the soonest first
     int encounterCount = 0;
 
     std::array<Vector3, 2> aims; ///< where to steer
 };
-
-/// The most that the rider would ride when he has just passed the point.
-float Decision::SpeedAt(int point) const
-{
-    const auto& settings = aiSettings.speed;
-    const float pace = 1 - (1 - rider.speedFactor) * settings.paceShare;
-    return std::max<float>(race.computerRiders.road.SafeSpeed(point), settings.slowest) * pace;
-}
 
 // Who is near
 
@@ -102,14 +95,15 @@ static float TimeToContact(float distance, float closing)
 }
 
 /// Who already brakes for the next bend is no slower than those who still come to it: what counts is how fast the other
-/// one was here.
+/// one was here. Who is far slower than the bend asks brakes for another reason.
 float Decision::SpeedHere(const RaceBike& other) const
 {
     const RoadAhead& road = race.computerRiders.road;
     const float itsSpeed = Vec3Length(other.physics->body.linearVelocity);
-    const float easier =
-        Share(road.SafeSpeed(cursor.point), road.SafeSpeed(track.PointAt(other.cursor.point)));
-    return itsSpeed * std::max(easier, 1.0f);
+    const float here = road.SafeSpeed(cursor.point),
+                there = road.SafeSpeed(track.PointAt(other.cursor.point));
+    const float usual = std::clamp((Share(itsSpeed, there) - 0.4f) * 4, 0.0f, 1.0f);
+    return itsSpeed * (1 + usual * std::max(Share(here, there) - 1, 0.0f));
 }
 
 void Decision::ScanObstacles()
@@ -123,18 +117,18 @@ void Decision::ScanObstacles()
         const float distance = obstacle.GetLapDistance(bike);
         if (distance < aiSettings.others.lookBehind || distance > range)
             continue;
-        candidates[size_t(candidateCount++)] = {obstacle, distance, SpeedHere(*other)};
+        const Candidate& candidate = candidates[size_t(candidateCount++)] = {
+            obstacle, distance, obstacle.GetOffsetFromLine(), SpeedHere(*other)};
 
-        const float across = obstacle.GetLateralOffset();
-        if (std::fabs(across - cursor.across) > aiSettings.others.width)
+        if (std::fabs(candidate.aside - aside) > aiSettings.others.width)
             continue;
-        const float time = TimeToContact(distance, speed - candidates[size_t(candidateCount - 1)].speed);
+        const float time = TimeToContact(distance, speed - candidate.speed);
         if (!(time < latestMeeting))
             continue;
         int place = encounterCount++;
         for (; place > 0 && time < encounters[size_t(place - 1)].time; --place)
             encounters[size_t(place)] = encounters[size_t(place - 1)];
-        encounters[size_t(place)] = {time, obstacle.GetOffsetFromLine()};
+        encounters[size_t(place)] = {time, candidate.aside};
     }
 }
 
@@ -154,9 +148,11 @@ float Decision::ComputeLookAheadDistance() const
 void Decision::ComputeTargetSpeed()
 {
     const auto& settings = aiSettings.speed;
-    const float aside = std::fabs(cursor.across - rider.lateralTarget - cursor.lineOffset);
-    const float loss = settings.offLine.loss * std::max(aside - settings.offLine.tolerance, 0.0f);
-    targetSpeed = SpeedAt(cursor.point) * std::max<float>(1 - loss, settings.offLine.least);
+    const float missing = std::fabs(aside - rider.lateralTarget);
+    const float loss = settings.offLine.loss * std::max(missing - settings.offLine.tolerance, 0.0f);
+    const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
+    const float pace = 1 - (1 - rider.speedFactor) * settings.paceShare;
+    targetSpeed = safe * pace * std::max<float>(1 - loss, settings.offLine.least);
 }
 
 // Where across the road
@@ -199,20 +195,19 @@ void Decision::ChooseLane()
 {
     constexpr int lanes = 8, outermost = 1;
     constexpr float always = 1000;
-    const auto laneAt = [](float aside) { return int(std::clamp((aside + 1) * 4, 0.0f, 7.0f)); };
+    const auto laneAt = [](float place) { return int(std::clamp((place + 1) * 4, 0.0f, 7.0f)); };
     const auto middleOf = [](int lane) { return float(2 * lane + 1) * 0.125f - 1; };
     const float width = aiSettings.turning.avoidWidth;
     std::array<float, lanes> freeFor;
     freeFor.fill(always);
     for (int i = 0; i < encounterCount; ++i)
     {
-        const auto [time, aside] = encounters[size_t(i)];
-        for (int lane = laneAt(aside - width); lane <= laneAt(aside + width); ++lane)
-            freeFor[size_t(lane)] = time;
+        const Encounter& encounter = encounters[size_t(i)];
+        for (int lane = laneAt(encounter.aside - width); lane <= laneAt(encounter.aside + width); ++lane)
+            freeFor[size_t(lane)] = encounter.time;
     }
 
-    const float here = cursor.across - cursor.lineOffset;
-    const auto wayTo = [&](int lane) { return std::fabs(middleOf(lane) - here); };
+    const auto wayTo = [&](int lane) { return std::fabs(middleOf(lane) - aside); };
     int best = outermost;
     float soonest = always;
     for (int lane = outermost; lane < lanes - outermost; ++lane)
@@ -226,9 +221,9 @@ void Decision::ChooseLane()
                           : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
                                         : 1;
     constexpr float edge = 0.95f;
-    const float aside =
+    const float wanted =
         std::clamp(urgency * middleOf(best), -edge - cursor.lineOffset, edge - cursor.lineOffset);
-    rider.lateralTarget += aiSettings.turning.swerve * (aside - rider.lateralTarget);
+    rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
 }
 
 /// Doesn't ride into whoever is straight ahead.
@@ -245,7 +240,7 @@ void Decision::Follow()
                                                     : itsSpeed < 5                           ? 2
                                                     : itsSpeed < 10                          ? 1.5f
                                                                                              : 1);
-        if (std::fabs(candidate.bike.GetLateralOffset() - cursor.across) < width && candidate.distance > 0 &&
+        if (std::fabs(candidate.aside - aside) < width && candidate.distance > 0 &&
             candidate.distance < nearest)
         {
             leader = &candidate;
@@ -264,8 +259,8 @@ void Decision::Follow()
     else if (gap > 0)
         most += (std::sqrt(itsSpeed * itsSpeed - 2 * aiSettings.speed.braking * gap) - itsSpeed) * aggression;
 
-    const float aside = std::fabs(itsPlace - cursor.across);
-    if (const float passing = Share(aside, settings.followWidth) * 10 + 5; passing > most)
+    const float between = std::fabs(leader->aside - aside);
+    if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > most)
     {
         most = passing;
         rider.lateralTarget = itsPlace > 0.5f            ? -0.5f
@@ -332,7 +327,7 @@ float Decision::ComputeTurnDemand() const
     const float angle = Dot(Vec3Normalise(aims[0] - body.position), right) +
                         Dot(Vec3Normalise(aims[1] - body.position), right) * (1 - settings.farPointLoss);
 
-    float inside = Share(cursor.across - (cursor.lineOffset + rider.lateralTarget), settings.fullyAside);
+    float inside = Share(aside - rider.lateralTarget, settings.fullyAside);
     if (angle < 0)
         inside = -inside;
     const float onLine = settings.strengthOnLine;
@@ -397,6 +392,7 @@ Decision::Decision(ComputerRider& rider, RaceBike& bike)
       track(bike.race.track),
       cursor(bike.cursor),
       body(bike.physics->body),
+      aside(cursor.across - cursor.lineOffset),
       speedRatio(std::min(Share(speed, aiSettings.speed.fast), 1.0f)),
       brakingDistance(std::min(speed * speed / std::max(-2 * aiSettings.speed.braking, 0.01f), 100000.0f))
 {
