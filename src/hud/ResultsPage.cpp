@@ -214,6 +214,14 @@ public:
         kind = HandsOff;
     }
 
+    /// The others are watched beside the table.
+    void DrawBackground(float progress) override
+    {
+        MenuScreen::DrawBackground(progress);
+        const Box2 whole = WholeScreen();
+        DrawFade({whole.min, {riderTableEnd + 0.3f, whole.max.y}}, Faded(night, 0.7f));
+    }
+
     /// Everybody is watched from above the road.
     void Enter() override
     {
