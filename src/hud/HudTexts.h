@@ -6,7 +6,7 @@
 constexpr TextId textPadLost = 401; ///< %1 is its number
 constexpr TextId textOutOfTime = 22;
 constexpr TextId textLapsDown = 818; ///< %1 laps
-constexpr TextId textPlayerOptions = 604, textBikeSetup = 44;
+constexpr TextId textPlayerOptions = 604, textBikeSetup = 44, textOtherPlayers = 680;
 
 constexpr TextId textPause = 1714, textRideOn = 1715, textStartAgain = 1716, textLeaveRace = 1717,
                  textLeaveRaceQuestion = 1718;
@@ -20,7 +20,7 @@ constexpr TextId textGoOn = 1735;
 
 constexpr TextId textCleanSection = 2021, textWheelie = 2023, textStoppie = 2024, textPowerslide = 2025,
                  textBurnout = 2026, textOvertaking = 2027, textJump = 2028, textKnockDown = 2029;
-constexpr TextId textScoring = 670, textTag = 1639, textStunts = 1640;
+constexpr TextId textPoints = 213, textScoring = 670, textTag = 1639, textStunts = 1640;
 
 constexpr TextId textLeads = 1760; ///< %1
 constexpr TextId textWins = 1761;  ///< %1

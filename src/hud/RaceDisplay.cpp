@@ -75,9 +75,12 @@ static std::string ProgressText(const View& view, const RaceReadings& r)
 {
     std::string line = r.laps ? FormatText("%(%d%d)s", r.lap, r.laps, LookupText(textLapOf))
                               : FormatText("%(%d)s", r.lap, LookupText(textLap));
+    if (view.kind != ViewKind::Quarter)
+        return line;
+    // It has no room on the other side.
     if (r.points >= 0)
         line += "   " + std::to_string(r.points);
-    if (view.kind == ViewKind::Quarter && r.timeLeft >= 0) // it has no times on the other side
+    if (r.timeLeft >= 0)
         line += "   " + Running(FormatTimeFormat(r.timeLeft, 0));
     return line;
 }
@@ -139,10 +142,17 @@ static void DrawTimes(const View& view, const RaceReadings& r)
     if (countsDown)
         DrawSign(SignWatch, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f, leftColour);
 
+    if (r.points >= 0)
+    {
+        const std::string points = std::to_string(r.points);
+        Print(points, {x, y + 0.046f}, text, paper, Right);
+        return Print(LookupText(textPoints), {x - Width(points, text) - 0.010f, y + 0.046f}, label, steel,
+                     Right);
+    }
     const std::string best =
         std::string(LookupText(textBest)) + "  " + FormatTimeFormat(std::max(r.bestLap, 0), 2, r.bestLap < 0);
     Print(best, {x, y + 0.046f}, label, steel, Right);
-    if (!isLimited || countsDown)
+    if (!isLimited)
         return;
     const std::string left = Running(FormatTimeFormat(r.timeLeft, 0));
     const float end = x - Width(best, label) - 0.022f;

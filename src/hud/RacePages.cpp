@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/GameState.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/DebugSettings.h"
 #include "gamedata/PlayerProfile.h"
@@ -273,6 +274,8 @@ void ShowPauseMenu(int player)
                                        {textWatchReplay, ShowReplayPanel, !recordedRace.first},
                                        {textPlayerOptions, [player] { ShowPlayerOptions(player); }},
                                        {textBikeSetup, [] { ShowBikeSetup(); }}});
+    else if (session && session->hosting)
+        choices.push_back({textOtherPlayers, ShowSessionPlayers});
     choices.push_back({textLeaveRace, ShowRaceExitScreen});
     GoToScreen(
         std::make_shared<PauseMenu>(player, ItemsOf(choices)),
