@@ -37,6 +37,10 @@ void AdvanceStart(Race& race)
     while (!IsWanted(next))
         next = Following(next);
 
+    if (race.start.WaitsForPlayers()) // they set off now, whatever the clock says
+        for (const auto& bike : race.bikes)
+            if (bike->IsHere())
+                bike->times.Reset(*bike, false);
     race.start = {.step = next};
     const auto lastFor = [&](int ticks)
     {

@@ -169,6 +169,7 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     Press({A});
     EXPECT_EQ(race->start.step, StartStep::Racing);
     EXPECT_GT(race->clock, 0) << "the others have begun before";
+    EXPECT_EQ(race->FindPlayer(0)->times.lapStart, race->clock);
     UpdateRacePages();
     EXPECT_FALSE(CurrentScreen(2));
 }
