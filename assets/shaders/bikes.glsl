@@ -54,13 +54,15 @@ vec3 Mirror(Surface s)
 {
     vec3 seen = reflect(-s.view, s.normal);
     vec3 there = texture(stage2, vec2(0.5 + 0.5 * seen.x, 0.5 - 0.5 * seen.y), (1.0 - s.smoothness) * 6.0).rgb;
-    return there * there;
+    there *= there;
+    return there * (0.2 + 1.6 * there * there);
 }
 
+// Straight on lacquer mirrors little, or colours would fade; edge on it mirrors nearly all.
 float Fresnel(Surface s)
 {
-    float edge = 2.0 * colour[1].z * pow(1.0 - s.facing, 2.0 * place[3].w);
-    return clamp(0.8 * place[2].w + edge, 0.0, 1.0) * colour[1].w;
+    float edge = 2.0 * colour[1].z * pow(1.0 - s.facing, 2.5 * place[3].w);
+    return clamp(0.7 * place[2].w + edge, 0.0, 1.0) * colour[1].w;
 }
 
 vec3 Sun(Surface s)
