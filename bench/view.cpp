@@ -10,6 +10,8 @@
 #include "render/SceneSettings.h"
 #include "render/Shaders.h"
 #include "render/VisibilityTests.h"
+#include "view/bikes/BikeModel.h"
+#include "view/bikes/RiderModel.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/LensDroplets.h"
@@ -95,6 +97,39 @@ static void MeasureEffects()
     EndHeapScope(GetGlobalHeap());
 }
 
+/// What bikes and riders take of a frame that shows all 20 on their way to the first corner.
+static void MeasureField()
+{
+    const std::unique_ptr<Race> race = MakeRace({});
+    BeginHeapScope(GetGlobalHeap());
+    viewCount = 1;
+    LoadView();
+    cameras[0].target = race->order.back();
+    Shortest bikes, riders;
+    for (int tick = 0; tick < 900; ++tick)
+    {
+        Tick(*race);
+        UpdateView();
+        if (race->clock < 60)
+            continue;
+        DrawView(cameras[0]); // ranks them
+        cameras[0].ApplyView();
+        bikes.Run(
+            []
+            {
+                DrawBikes(cameras[0], SolidBikes);
+                DrawBikeGlare();
+                DrawWindscreens(cameras[0]);
+            });
+        for (const auto& bike : race->bikes)
+            bike->rider->isPosed = false;
+        riders.Run([] { DrawRiders(false); });
+    }
+    Report("20 bikes, a frame", bikes, 1000);
+    Report("20 riders, skinned and drawn", riders, 1000);
+    EndHeapScope(GetGlobalHeap());
+}
+
 /// Everything that a single view shows, a while behind the start, where the field is still together.
 static void MeasurePicture(const char* track, Weather weather)
 {
@@ -136,6 +171,7 @@ int main()
     LoadGame(std::filesystem::absolute("build"));
     if (!OpenPicture())
         return 1;
+    MeasureField();
     MeasureEffects();
     const std::unique_ptr<Race> race = MakeRace({});
     BeginHeapScope(GetGlobalHeap());

@@ -19,7 +19,7 @@
 //     where                     prints how the first player's race stands
 //     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
 //     fall MODE                 waits until somebody falls, and watches him
-//     crash PLACE MODE          whoever is at this place falls in his next corner, and is watched
+//     crash PLACE MODE          whoever is at this place falls in his next fast corner, and is watched
 //     live                      from now on a second takes a second, as another machine expects
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
@@ -322,7 +322,9 @@ static void Play(std::istream& script)
         {
             RaceBike* const bike = race->order.at(size_t(number()));
             const int mode = number();
-            for (int i = 0; i < 60 * 60 && std::fabs(bike->physics->body.leanAngle) < 40; ++i)
+            const auto isFast = [&]
+            { return std::fabs(bike->physics->body.leanAngle) > 40 && bike->pose.speed > 70; };
+            for (int i = 0; i < 60 * 60 && !isFast(); ++i)
                 Step();
             bike->physics->body.StartCrash(CrashKind::Slide);
             Watch(bike, mode);
