@@ -5,6 +5,7 @@
 #include "Ratio.h"
 #include "core/Heap.h"
 #include "platform/Window.h"
+#include "render/DetailLevels.h"
 #include "render/Device.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
@@ -104,16 +105,19 @@ static void MeasureField()
     BeginHeapScope(GetGlobalHeap());
     viewCount = 1;
     LoadView();
-    cameras[0].target = race->order.back();
-    Shortest bikes, riders;
-    for (int tick = 0; tick < 900; ++tick)
+    while (race->clock < 180)
     {
         Tick(*race);
+        cameras[0].target = race->order.back();
+        cameras[0].requestedMode = CameraChase;
         UpdateView();
-        if (race->clock < 60)
-            continue;
-        DrawView(cameras[0]); // ranks them
-        cameras[0].ApplyView();
+    }
+    DrawView(cameras[0]); // ranks them
+    cameras[0].ApplyView();
+    const auto isShown = [](const DetailRecord& record) { return record.level >= 0; };
+    Shortest bikes, riders;
+    for (int i = 0; i < 200; ++i)
+    {
         bikes.Run(
             []
             {
@@ -125,8 +129,10 @@ static void MeasureField()
             bike->rider->isPosed = false;
         riders.Run([] { DrawRiders(false); });
     }
-    Report("20 bikes, a frame", bikes, 1000);
-    Report("20 riders, skinned and drawn", riders, 1000);
+    std::printf("in view: %d bikes, %d riders\n", int(std::ranges::count_if(detailLists.bikes, isShown)),
+                int(std::ranges::count_if(detailLists.riders, isShown)));
+    Report("bikes, a frame", bikes, 1000);
+    Report("riders, skinned and drawn", riders, 1000);
     EndHeapScope(GetGlobalHeap());
 }
 
