@@ -37,6 +37,7 @@ static std::vector<JoiningPlayer> ListSignedIn()
 struct Panel
 {
     bool joined = false, ready = false;
+    bool isInvited = false; ///< joined before its player has done anything
     int selection = 0;
     float cursor = 0;
     std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
@@ -57,8 +58,8 @@ public:
         ListProfiles();
         for (Panel& panel : panels)
             panel.Select(FirstRow());
-        if (this->remembered.empty())
-            panels[size_t(FindLastPressed())].joined = true; // who came here need not press once more
+        if (Panel& first = panels[size_t(FindLastPressed())]; this->remembered.empty())
+            first.joined = first.isInvited = true; // who came here need not press once more
         for (const JoiningPlayer& player : this->remembered)
             if (IsConnected(player.pad))
             {
@@ -260,10 +261,11 @@ private:
             what = value;
             PlaySound(Sample::MenuPage);
         };
+        panel.isInvited &= pressed == 0;
         if (!panel.joined)
         {
             if (pressed & ButtonSelect)
-                changes(panel.joined, true);
+                Join(panel);
             else
                 panel.Select(FirstRow());
         }
@@ -290,6 +292,16 @@ private:
                 PlaySound(Sample::MenuRow);
         }
         return true;
+    }
+
+    /// Who takes up another device than the last one leaves no window open that nobody steers.
+    void Join(Panel& panel)
+    {
+        for (Panel& other : panels)
+            if (std::exchange(other.isInvited, false))
+                other.joined = false;
+        panel.joined = true;
+        PlaySound(Sample::MenuPage);
     }
 
     bool Choose(int pad, Panel& panel)

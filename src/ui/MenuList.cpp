@@ -272,7 +272,7 @@ static void DrawHorizontal(ListWidget& w)
     const float t = std::clamp(w.cursor - float(from), 0.0f, 1.0f);
     const float left = starts[from] + (starts[to] - starts[from]) * t,
                 wide = widths[from] + (widths[to] - widths[from]) * t;
-    const bool fits = whole <= w.longest;
+    const bool fits = whole < w.longest + 0.001f;
     const float origin =
         fits ? middle - whole / 2 : std::clamp(middle - left - wide / 2, w.at.x + w.longest - whole, w.at.x);
     const float top = w.at.y, bottom = top + w.rowHeight;
