@@ -20,6 +20,8 @@
 #include "render/Device.h"
 #include "ui/MenuScreen.h"
 
+#include "VirtualPad.h"
+
 #include <SDL.h>
 #include <gtest/gtest.h>
 
@@ -91,6 +93,7 @@ static void Start(std::initializer_list<const char*> words)
     std::vector<char*> arguments;
     for (std::string& text : texts)
         arguments.push_back(text.data());
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // no window has the focus
     ParseCommandLine(arguments);
     InitGame(folder.string());
     now = platform::Ticks();
@@ -295,9 +298,17 @@ static void FollowAPlayer()
                      textLeaveRace = 1717, textExtras = 1710, textReplays = 214, textResults = 1725;
     Start({"game/max_bikes=3"});
 
-    // One button leads from the title to the grid, also the first time.
+    // One button leads from the title to the grid, also the first time, and when another device has it half way.
+    VirtualPad pad;
     for (int presses = 0; !RaceRuns() && presses < 60; ++presses)
-        Press(SDL_SCANCODE_RETURN, 40);
+        if (!(GetGameStateFlags() & InFrontend))
+            Press(SDL_SCANCODE_RETURN, 40);
+        else
+            for (const bool down : {true, false})
+            {
+                pad.Press(SDL_CONTROLLER_BUTTON_A, down);
+                Step(20);
+            }
     WaitForResults();
 
     // The race is watched again, and saved under the name that is proposed.
