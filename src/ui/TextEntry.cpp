@@ -43,8 +43,9 @@ TypingScope::TypingScope()
 }
 TypingScope::~TypingScope()
 {
-    if (--typingScopes == 0)
-        platform::EnableTyping(false);
+    if (--typingScopes > 0)
+        return; // the next page types on
+    platform::EnableTyping(false);
     TextEntryTyping = false;
 }
 
