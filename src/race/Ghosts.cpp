@@ -62,7 +62,8 @@ void Ghosts::KeepLap(Race& race)
 {
     constexpr int ownGhost = 2;
     const RaceBike& player = *race.bikes[0];
-    recording->stream.lapTime = int(player.times.lastLapShown);
+    // A guide's lap is the way through the lesson.
+    recording->stream.lapTime = int(recordLessonGhosts ? player.times.race : player.times.lastLapShown);
     recording->stream.lapInvalid = player.times.lastLap == LapTimes::none;
     std::swap(playing, recording);
     if (RaceBike* const before = race.FindBike(ridden))

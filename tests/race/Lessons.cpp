@@ -2,7 +2,9 @@
 
 #include "RaceDay.h"
 #include "core/GameState.h"
+#include "gamedata/GhostFiles.h"
 #include "input/PlayerInput.h"
+#include "race/Ghosts.h"
 #include "race/lessons/Challenges.h"
 
 /// The lesson and the challenge of the game's own data, ridden well by the computer and badly by nobody.
@@ -94,6 +96,47 @@ TEST_F(LessonTest, TheGuideShowsItFirst)
     race->Reset();
     EXPECT_EQ(lesson.phase, Tutorial::Phase::Lesson);
     EXPECT_FALSE(lesson.GetGuide().isGuide);
+}
+
+/// "tutorial/ghost/record": what a rider shows in a lesson becomes its guide's lap.
+TEST_F(LessonTest, AGuideRidesARecordedLap)
+{
+    recordLessonGhosts.SetAllowed(true);
+    raceSettings.ghostBike.SetAllowed(true);
+    raceSettings.storeReplay.SetAllowed(false);
+    Start(GameMode::Tutorial);
+    Ride(40, true);
+    ASSERT_EQ(race->school->lesson->result, Tutorial::Result::Passed);
+    const RecordedStream recorded = race->replay.ghosts.BestLap();
+    ASSERT_GT(recorded.lapTime, 0);
+    const RecordedStream none = loadedGhost;
+    CopyStream(recorded, loadedGhost);
+
+    recordLessonGhosts.SetAllowed(false);
+    raceSettings.tutorialMode = 1;
+    Start(GameMode::Tutorial);
+    raceSettings.tutorialMode = 0;
+    raceSettings.ghostBike.SetAllowed(true);
+    raceSettings.storeReplay.SetAllowed(false);
+    Tutorial& lesson = *race->school->lesson;
+    lesson.StepPhase();
+    SetGameStateFlags(InRace);
+    race->Reset();
+    ASSERT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
+    EXPECT_FALSE(lesson.GetGuide().isGuide);
+    const EventBox& finish = race->school->world.boxes.back();
+    bool arrives = false;
+    for (int tick = 0; tick < 60 * 60 && !(GetGameStateFlags() & Leaving); ++tick)
+    {
+        race->replay.Obey(*race);
+        race->Advance();
+        race->Conclude();
+        arrives |= finish.Contains(lesson.GetGuide().pose.position);
+    }
+    EXPECT_TRUE(GetGameStateFlags() & Leaving);
+    EXPECT_TRUE(arrives);
+    SetGameStateFlags(InRace);
+    loadedGhost = none;
 }
 
 TEST_F(LessonTest, AChallengeEndsForGood)

@@ -6,6 +6,7 @@
 #include "core/Log.h"
 #include "core/Records.h"
 #include "files/DataFiles.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Ghosts.h"
@@ -275,6 +276,7 @@ void Tutorial::Pass()
     PlaySound(Sample::BetterLap);
     int32_t& reached = GetPlayerProfile(std::max(rider.data.LocalPlayer(), 0)).record.tutorial;
     reached = std::max(reached, raceSettings.tutorial + 1);
+    rider.crossedLine |= recordLessonGhosts; // a guide's lap ends here
 }
 
 /// Warns who is about to leave the line.
