@@ -43,7 +43,7 @@ Race::Race(const TrackData& data) : track(MakeWorld(data))
         raceSettings.mode == GameMode::Tutorial && lesson)
         school = std::make_unique<TutorialManager>(*this, *lesson, raceSettings.tutorialMode);
     if (raceSettings.mode == GameMode::Training && !bikes.empty())
-        challenge = std::make_unique<Challenge>(*this);
+        challenge = MakeChallenge(*this);
 }
 
 Race::~Race()

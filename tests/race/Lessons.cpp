@@ -151,6 +151,10 @@ TEST_F(LessonTest, AChallengeEndsForGood)
     race->Reset();
     EXPECT_EQ(challenge.state, Challenge::State::Running);
     EXPECT_EQ(challenge.NextBox(), challenge.boxes[0].get());
+
+    raceSettings.challenge = 99; // one that isn't there is not won at once
+    EXPECT_FALSE(Start(GameMode::Training).challenge);
+    raceSettings.challenge = 0;
 }
 
 TEST(EventBoxes, AreOpenAtTheirFacesAndHaveNoHeight)

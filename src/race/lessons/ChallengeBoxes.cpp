@@ -40,7 +40,7 @@ struct DirectionBox : ChallengeBox
 /// Something must be done between entering and leaving.
 struct StuntBox : ChallengeBox
 {
-    void Reset() override { hasEntered = false; }
+    void Reset(Challenge&) override { hasEntered = false; }
     bool Test(Challenge& challenge, const RaceBike& bike) override
     {
         if (shape.Contains(bike.pose.position))
@@ -99,9 +99,9 @@ struct RumbleStripBox : StuntBox
 
 struct WheelieBox : StuntBox
 {
-    void Reset() override
+    void Reset(Challenge& challenge) override
     {
-        StuntBox::Reset();
+        StuntBox::Reset(challenge);
         isTold = false;
     }
     bool Inside(Challenge& challenge, const RaceBike& bike) override
@@ -123,9 +123,9 @@ struct WheelieBox : StuntBox
 
 struct EndoBox : StuntBox
 {
-    void Reset() override
+    void Reset(Challenge& challenge) override
     {
-        StuntBox::Reset();
+        StuntBox::Reset(challenge);
         ticks = 0;
         isDone = false;
     }
@@ -157,7 +157,7 @@ struct EndoBox : StuntBox
 /// The slide comes before the box.
 struct PowerslideBox : ChallengeBox
 {
-    void Reset() override
+    void Reset(Challenge&) override
     {
         ticks = 0;
         hasSlid = false;
@@ -220,7 +220,11 @@ struct AnyBikeEnterBox : ChallengeBox
 struct TimeAfterLeaderBox : ChallengeBox
 {
     TimeAfterLeaderBox(float delay, int distance) : delay(delay), distance(distance) {}
-    void Reset() override { hasStarted = isWatching = false; }
+    void Reset(Challenge& challenge) override
+    {
+        hasStarted = isWatching = false;
+        challenge.timer.endsChallenge = false;
+    }
     bool Test(Challenge& challenge, const RaceBike& player) override
     {
         if (!isWatching)

@@ -63,12 +63,22 @@ void ChallengeTimer::Reset()
     rate = 1;
 }
 
-Challenge::Challenge(Race& race) : race(race), bike(*race.bikes.front())
+std::unique_ptr<Challenge> MakeChallenge(Race& race)
 {
+    if (!settings.boxes)
+        return std::make_unique<Challenge>(race, nullptr);
     const int number = raceSettings.challenge;
-    if (settings.boxes && number >= 0 && number < int(challenges.size()))
+    if (number >= 0 && number < int(challenges.size()))
+        return std::make_unique<Challenge>(race, &challenges[size_t(number)]);
+    LogPrintf("There is no challenge %d\n", number);
+    return nullptr;
+}
+
+Challenge::Challenge(Race& race, const ChallengeInfo* info) : race(race), bike(*race.bikes.front())
+{
+    if (info)
     {
-        const std::string folder = "challenges/" + std::string(challenges[size_t(number)].filename) + '/';
+        const std::string folder = "challenges/" + std::string(info->filename) + '/';
         Loader arrowFile(folder + "arrows");
         arrows = ReadChallengeArrows(arrowFile);
         for (ChallengeArrow& arrow : arrows)
@@ -76,8 +86,6 @@ Challenge::Challenge(Race& race) : race(race), bike(*race.bikes.front())
         Loader boxFile(folder + "boxes");
         boxes = ReadChallengeBoxes(boxFile, arrows);
     }
-    else if (settings.boxes)
-        LogPrintf("There is no challenge %d\n", number);
     AddHitListener({[](void* challenge, const Contact* contact)
                     { static_cast<Challenge*>(challenge)->NoteHit(contact); },
                     this});
@@ -91,7 +99,7 @@ void Challenge::Reset()
     timer = {.limit = settings.timeLimit, .endsChallenge = settings.timed, .failureText = textTimeUp};
     timer.Reset();
     for (const auto& box : boxes)
-        box->Reset();
+        box->Reset(*this);
     next = 0;
     penalty = 0;
     ticksSinceHit = int(settings.hitGrace * 60);

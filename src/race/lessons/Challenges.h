@@ -49,7 +49,7 @@ class ChallengeBox
 {
 public:
     virtual ~ChallengeBox() = default;
-    virtual void Reset() {}
+    virtual void Reset(Challenge& /*challenge*/) {}
     /// Once a tick while it is the next one: whether the bike has passed it. It may also fail the challenge.
     virtual bool Test(Challenge& challenge, const RaceBike& bike) = 0;
 
@@ -62,6 +62,9 @@ std::vector<ChallengeArrow> ReadChallengeArrows(Loader& loader);
 std::vector<std::unique_ptr<ChallengeBox>> ReadChallengeBoxes(Loader& loader,
                                                               const std::vector<ChallengeArrow>& arrows);
 
+/// The one that the settings name; null, and a line in the log, when there is none.
+std::unique_ptr<Challenge> MakeChallenge(Race& race);
+
 class Challenge
 {
 public:
@@ -72,8 +75,8 @@ public:
         Failed
     };
 
-    /// The one that the settings name. The race keeps it at its place: loose objects report to it.
-    explicit Challenge(Race& race);
+    /// The race keeps it at its place: loose objects report to it.
+    Challenge(Race& race, const ChallengeInfo* info);
     Challenge(const Challenge&) = delete;
 
     /// With each start of the race.
