@@ -61,18 +61,25 @@ static bool HandleEvent(const platform::Event& event)
     }
 }
 
+/// The game rests while its player looks at another window, but players of other machines ride on with him.
+static bool IsRunning()
+{
+    return ActiveFlag || (session && session->active && session->kind == Session::Kind::Lan);
+}
+
 void RunMainLoop()
 {
     for (;;)
     {
         platform::Event event;
-        if (ActiveFlag ? platform::PollEvent(event) : platform::WaitEvent(event, restMilliseconds))
+        const bool runs = IsRunning();
+        if (runs ? platform::PollEvent(event) : platform::WaitEvent(event, restMilliseconds))
         {
             if (!HandleEvent(event))
                 return;
             UpdateCursor();
         }
-        else if (ActiveFlag)
+        else if (runs)
             FrameTick();
         else
             UpdateNetwork(WhereWeAre());

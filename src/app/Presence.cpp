@@ -14,7 +14,7 @@ static PeerState InTheRace()
         return PeerState::Monitor;
     if (race->start.step >= StartStep::PlayersFinished)
         return PeerState::Finished;
-    return IsScreenShown(Screen::HandsOff) ? PeerState::PageInRace : PeerState::Rides;
+    return race->handsOff ? PeerState::PageInRace : PeerState::Rides;
 }
 
 static PeerState InTheMenus()
@@ -22,7 +22,7 @@ static PeerState InTheMenus()
     constexpr int farewell = 8;
     if (CurrentScreen(farewell))
         return PeerState::EntersRace;
-    return IsLobbyOnTop() ? PeerState::Lobby : PeerState::Menus;
+    return IsLobbyShown() ? PeerState::Lobby : PeerState::Menus;
 }
 
 PeerState WhereWeAre()

@@ -91,7 +91,7 @@ static void ControlPauseMenu()
         raceSettings.mode == GameMode::Demo || CurrentScreen(2))
         return;
     for (int player = 0; player < maxLocalPlayers; ++player)
-        if (race->FindPlayer(player) && (AsksForPause(player) || FocusLossCountdown > 0))
+        if (race->FindPlayer(player) && (AsksForPause(player) || FocusLossCountdown > 0 || !ActiveFlag))
             return ShowPauseMenu(player);
 }
 

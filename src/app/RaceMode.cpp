@@ -88,7 +88,10 @@ static bool Tick()
         UpdateCameras(true);
         return true;
     }
-    race->handsOff = IsScreenShown(Screen::HandsOff) && !(GetGameStateFlags() & ShowingReplay);
+    // While the others ride on, a page that would pause the race takes its player off the road.
+    race->handsOff =
+        !(GetGameStateFlags() & ShowingReplay) &&
+        (IsScreenShown(Screen::HandsOff) || (race->isShared && IsScreenShown(Screen::PausesRace)));
     race->Advance();
     UpdateView();
     UpdateRaceDisplay();

@@ -3,60 +3,54 @@
 #include "frontend/FrontendTexts.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/SessionOptionsPage.h"
+#include "frontend/TrackSelect.h"
 #include "gamedata/Settings.h"
 #include "net/NetGame.h"
-#include "ui/MenuScreen.h"
-
-#include <utility>
-
-/// Draws the first track of a single race; the host may choose another one in the lobby.
-static void PrepareRaces(GameType series)
-{
-    SessionOptions& o = sessionOptions;
-    o.qualifyingLeg = o.grid == SessionOptions::Qualified && o.scoring != uint8_t(Scoring::Qualify);
-    const uint8_t order = o.trackOrder;
-    if (order == SessionOptions::SingleRace)
-        o.trackOrder = SessionOptions::Shuffled;
-    o.Prepare(series);
-    o.trackOrder = order;
-    if (order == SessionOptions::SingleRace)
-        o.raceCount = 1;
-}
 
 static void CreateHostedSession(bool isShared, int championship)
 {
-    PrepareRaces(championship == 0 ? GameType::GP : GameType::Extreme);
     HostSession(isShared ? Session::Kind::Lan : Session::Kind::SplitScreen, championship);
     ShowLobby();
 }
 
-void ShowHostFlow(bool isShared, int championship)
+void ChooseNextTrack(int championship, std::function<void()> chosen)
 {
-    const std::vector<std::string> presets = BuildSessionPresetList(true);
-    std::vector<MenuItem> items;
-    for (const std::string& name : presets)
-        items.push_back({name});
-    const auto page = std::make_shared<MenuScreen>(LookupText(textNewGame), std::move(items));
+    const SessionRace race = sessionOptions.CurrentRace();
+    ShowTrackSelect({.choice = {.track = race.track,
+                                .weather = race.weather,
+                                .variation = int(race.mirrored) | int(race.reversed) << 1},
+                     .championship = championship},
+                    [chosen = std::move(chosen)](const TrackChoice& choice)
+                    {
+                        sessionOptions.SetCurrentRace({.track = choice.track,
+                                                       .weather = choice.weather,
+                                                       .mirrored = (choice.variation & 1) != 0,
+                                                       .reversed = (choice.variation & 2) != 0});
+                        chosen();
+                    });
+}
+
+void ShowHostFlow(bool isShared, int championship, bool asksForTrack)
+{
+    const auto page = std::make_shared<SessionPresetsPage>(textNewGame, true);
     page->skin = championship == 0 ? look::Skin::GrandPrix : look::Skin::Extreme;
-    page->Select(chosenSessionPreset);
+    const auto create = [=] { CreateHostedSession(isShared, championship); };
+    const auto chooseTrack = [=]
+    {
+        const bool isSingle = sessionOptions.trackOrder == SessionOptions::SingleRace;
+        asksForTrack&& isSingle ? ChooseNextTrack(championship, create) : create();
+    };
     GoToScreen(page,
                [=](int row)
                {
                    if (row < 0)
                        return GoBack();
-                   const auto goOn = [=]
-                   { ChooseRiders(championship, [=] { CreateHostedSession(isShared, championship); }); };
                    chosenSessionPreset = row;
                    const SessionOptions& preset = settings.presets[size_t(row)];
                    if (!preset.isPreset)
-                       return ShowSessionOptions(championship,
-                                                 [=]
-                                                 {
-                                                     goOn();
-                                                     // Back goes on from the options: it must not lead to them.
-                                                     PopScreenHistory(2);
-                                                 });
+                       return ShowOwnRules(championship);
                    sessionOptions = preset;
-                   goOn();
+                   PrepareSessionRaces(championship);
+                   ChooseRiders(championship, chooseTrack);
                });
 }

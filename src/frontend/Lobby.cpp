@@ -78,7 +78,7 @@ static std::vector<Session::RosterEntry> ListPlayers()
     return players;
 }
 
-static std::string DescribeProgress()
+std::string DescribeProgress()
 {
     const Session::Progress& now = session->progress;
     if (now.progress >= 0)
@@ -301,7 +301,7 @@ void ShowLobby(Way way)
         -1, way);
 }
 
-bool IsLobbyOnTop()
+bool IsLobbyShown()
 {
-    return dynamic_cast<const NetworkLobbyScreen*>(CurrentScreen(2)) && !CurrentScreen(4);
+    return dynamic_cast<const NetworkLobbyScreen*>(CurrentScreen(2)) != nullptr;
 }

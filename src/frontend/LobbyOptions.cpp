@@ -8,28 +8,10 @@
 #include "frontend/RiderEditor.h"
 #include "frontend/RiderSelect.h"
 #include "frontend/SessionOptionsPage.h"
-#include "frontend/TrackSelect.h"
 #include "gamedata/Profiles.h"
 #include "net/NetGame.h"
 
 #include <algorithm>
-
-/// Changes the entry of the next race only.
-static void ChooseNextTrack()
-{
-    const SessionRace race = sessionOptions.CurrentRace();
-    ShowTrackSelect({.choice = {.track = race.track,
-                                .weather = race.weather,
-                                .variation = int(race.mirrored) | int(race.reversed) << 1},
-                     .championship = session->championship},
-                    [](const TrackChoice& choice)
-                    {
-                        sessionOptions.SetCurrentRace({.track = choice.track,
-                                                       .weather = choice.weather,
-                                                       .mirrored = (choice.variation & 1) != 0,
-                                                       .reversed = (choice.variation & 2) != 0});
-                    });
-}
 
 /// Other kinds of series need other races.
 static void ChooseGameType()
@@ -106,7 +88,7 @@ static std::vector<LobbyOption> ListOptions(int pad)
             options.push_back({text, std::move(follow)});
     };
     add(hosts && session->kind == Session::Kind::Lan, textPlayers, ShowSessionPlayers);
-    add(hosts, textNextTrack, ChooseNextTrack);
+    add(hosts, textNextTrack, [] { ChooseNextTrack(session->championship); });
     add(true, textLobbyRider, [pad] { ChooseRider(pad); });
     add(true, textBikeSetup, [] { ShowBikeSetup(); });
     add(isOwnRider, textSkillPoints, {}); // they are spent between the races of a career

@@ -1,5 +1,6 @@
 #include "frontend/Multiplayer.h"
 
+#include "core/Format.h"
 #include "core/GameState.h"
 #include "frontend/BusyPage.h"
 #include "frontend/Frontend.h"
@@ -173,7 +174,11 @@ static void AskToJoinRace()
         Stay
     };
     session->call = Session::Call::None;
-    ShowAlert(LookupText(textRaceIsOn), {LookupText(textJoinAnswer), LookupText(textStayAnswer)},
+    const std::string progress = DescribeProgress();
+    const std::string question = progress.empty()
+                                     ? LookupText(textRaceIsOn)
+                                     : FormatText("%(%s)s", progress, LookupText(textRaceIsOnAt));
+    ShowAlert(question, {LookupText(textJoinAnswer), LookupText(textStayAnswer)},
               [](int button)
               {
                   if (session)
@@ -184,10 +189,9 @@ static void AskToJoinRace()
 
 static void EndSession()
 {
-    const std::string reason =
-        session->failure == NoText ? std::string() : std::string("\u0085") + LookupText(session->failure);
+    const TextId reason = session->failure == NoText ? textGameHasEnded : session->failure;
     LeaveSession();
-    QueueAlert(LookupText(textGameHasEnded) + reason, {}, {});
+    QueueAlert(LookupText(reason), {}, {});
     if (GetGameStateFlags() & InRace)
         return AddGameStateFlags(Leaving);
     PopMenuHistoryTo<FirstMenu>();
@@ -200,7 +204,7 @@ static void FollowStartOrder()
 {
     const StartOrder order = std::exchange(startOrder, {});
     if (order.host)
-        return ShowHostFlow(true, 0);
+        return ShowHostFlow(true, 0, true);
     JoinAt(ReadAddress(order.connect));
 }
 
@@ -220,9 +224,10 @@ void UpdateSessionPages()
             AddGameStateFlags(Leaving);
         return;
     }
-    if (session->call == Session::Call::Start)
+    const bool comes = session->call == Session::Call::Start;
+    if (comes && (session->hosting || session->hasAnswered || IsLobbyShown()))
         EnterSessionRace();
-    else if (session->call == Session::Call::Ask && !CurrentScreen(4))
+    else if (session->call != Session::Call::None && !CurrentScreen(4)) // nobody is torn out of a page
         AskToJoinRace();
 }
 

@@ -12,7 +12,10 @@ void ShowMultiplayerMenu(Way way = Way::Onwards);
 // The steps on the way, each in a file of its own
 
 /// The last part of opening a game, for split screen and over the network.
-void ShowHostFlow(bool isShared, int championship);
+void ShowHostFlow(bool isShared, int championship, bool asksForTrack = false);
+/// Track and weather of the session's next race.
+void ChooseNextTrack(
+    int championship, std::function<void()> chosen = [] {});
 /// What the search has found.
 void ShowSessionList();
 /// Each player of this machine chooses a rider, then `chosen` follows.
@@ -21,7 +24,9 @@ void ChooseRiders(int championship, std::function<void()> chosen);
 void JoinGame(uint32_t ip, uint16_t port, int championship);
 
 void ShowLobby(Way way = Way::Onwards);
-bool IsLobbyOnTop();
+bool IsLobbyShown();
+/// How far the session's race is; empty: nobody rides.
+std::string DescribeProgress();
 void ShowLobbyOptions();
 void ShowSessionPlayers();
 

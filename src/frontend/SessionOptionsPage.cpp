@@ -113,9 +113,12 @@ public:
         SavePreset
     };
 
-    explicit SessionOptionsPage(bool hasWeather)
-        : MenuScreen(LookupText(textGameType), {}), hasWeather(hasWeather)
+    /// `isNew`: for a game that isn't there yet. Leaving the page leads to its preset.
+    SessionOptionsPage(bool hasWeather, bool isNew)
+        : MenuScreen(LookupText(textGameType), {}), hasWeather(hasWeather), isNew(isNew)
     {
+        if (isNew)
+            back = LookupText(textSavePreset);
         FillRows();
     }
 
@@ -155,7 +158,8 @@ private:
         hadLegs = hasLegs;
         items.clear();
         kinds.clear();
-        Add(textLoadPreset, LoadPreset);
+        if (!isNew)
+            Add(textLoadPreset, LoadPreset);
         Add(order);
         if (hasWeather && o.trackOrder != SessionOptions::SingleRace)
             Add(weather);
@@ -174,7 +178,8 @@ private:
             Add(computerRiders);
         }
         Add(collisions);
-        Add(textSavePreset, SavePreset);
+        if (!isNew)
+            Add(textSavePreset, SavePreset);
     }
 
     static std::vector<EnumChoice> ListDifficulties()
@@ -184,7 +189,7 @@ private:
         return choices;
     }
 
-    const bool hasWeather;
+    const bool hasWeather, isNew;
     bool hadLegs = sessionOptions.grid == SessionOptions::Qualified &&
                    sessionOptions.scoring != uint8_t(Scoring::Qualify);
     std::vector<int> kinds; ///< of the rows
@@ -201,20 +206,42 @@ private:
 
 // Presets
 
-static void ChoosePreset()
+SessionPresetsPage::SessionPresetsPage(TextId title, bool hasOwnRules)
+    : MenuScreen(LookupText(title), {}), hasOwnRules(hasOwnRules)
 {
-    std::vector<MenuItem> items;
-    for (const std::string& name : BuildSessionPresetList(false))
+}
+
+void SessionPresetsPage::Enter()
+{
+    items.clear();
+    for (const std::string& name : BuildSessionPresetList(hasOwnRules))
         items.push_back({name});
-    const auto page = std::make_shared<MenuScreen>(LookupText(textLoadPreset), std::move(items));
-    page->Select(chosenSessionPreset);
-    GoToScreen(page,
-               [](int row)
+    Select(chosenSessionPreset);
+}
+
+void PrepareSessionRaces(int championship)
+{
+    SessionOptions& o = sessionOptions;
+    o.qualifyingLeg = o.grid == SessionOptions::Qualified && o.scoring != uint8_t(Scoring::Qualify);
+    const uint8_t order = o.trackOrder;
+    if (order == SessionOptions::SingleRace)
+        o.trackOrder = SessionOptions::Shuffled;
+    o.Prepare(championship == 0 ? GameType::GP : GameType::Extreme);
+    o.trackOrder = order;
+    if (order == SessionOptions::SingleRace)
+        o.raceCount = 1;
+}
+
+static void ChoosePreset(int championship)
+{
+    GoToScreen(std::make_shared<SessionPresetsPage>(textLoadPreset, false),
+               [=](int row)
                {
                    if (row >= 0)
                    {
                        chosenSessionPreset = row;
                        sessionOptions = settings.presets[size_t(row)];
+                       PrepareSessionRaces(championship);
                    }
                    GoBack();
                });
@@ -229,21 +256,22 @@ static void StorePreset(int number, const std::string& name)
     SaveSettingsIfChanged();
 }
 
-static void NamePreset(int number)
+static void NamePreset(int number, const std::function<void()>& closed)
 {
     const SessionOptions& preset = settings.presets[size_t(number)];
     const std::string name = preset.isPreset ? preset.name
                                              : FormatText("%(%d)s", number - builtInPresetCount + 1,
                                                           LookupText(textFirstPresetName));
     AskForText({.title = LookupText(textPresetName), .text = name, .maxLength = 32},
-               [number](const std::string& entered)
+               [=](const std::string& entered)
                {
                    StorePreset(number, entered);
-                   GoBack();
+                   closed();
                });
 }
 
-static void SavePreset()
+/// `closed` follows, whether something was kept or not.
+static void SavePreset(const std::function<void()>& closed)
 {
     std::vector<MenuItem> items;
     for (int i = builtInPresetCount; i < sessionPresetCount; ++i)
@@ -254,36 +282,55 @@ static void SavePreset()
             items.push_back({LookupText(textNewPreset)});
             break;
         }
-    GoToScreen(std::make_shared<MenuScreen>(LookupText(textSavePreset), std::move(items)),
-               [](int row)
+    const auto page = std::make_shared<MenuScreen>(LookupText(textSavePreset), std::move(items));
+    const int own = chosenSessionPreset - builtInPresetCount;
+    const int last = int(page->items.size()) - 1; // nothing is lost there
+    page->Select(own >= 0 && own < last ? own : last);
+    GoToScreen(page,
+               [=](int row)
                {
                    if (row < 0)
-                       return GoBack();
+                       return closed();
                    const int number = row + builtInPresetCount;
                    if (!settings.presets[size_t(number)].isPreset)
-                       return NamePreset(number);
+                       return NamePreset(number, closed);
                    ShowAlert(LookupText(textOverwritePreset), {},
-                             [number](int answer)
+                             [=](int answer)
                              {
                                  if (answer == 0)
-                                     NamePreset(number);
+                                     NamePreset(number, closed);
                              },
                              {.mayGoBack = true});
                });
 }
 
-void ShowSessionOptions(int championship, std::function<void()> closed)
+static void ShowOptions(int championship, bool isNew, std::function<void()> closed)
 {
-    GoToScreen(std::make_shared<SessionOptionsPage>(championship == 0),
-               [closed = std::move(closed)](int row)
+    GoToScreen(std::make_shared<SessionOptionsPage>(championship == 0, isNew),
+               [=](int row)
                {
                    if (row == SessionOptionsPage::LoadPreset)
-                       ChoosePreset();
+                       ChoosePreset(championship);
                    else if (row == SessionOptionsPage::StuntScores)
                        GoToScreen(std::make_shared<StuntScoresPage>());
                    else if (row == SessionOptionsPage::SavePreset)
-                       SavePreset();
+                       SavePreset([] { GoBack(); });
                    else if (row == Screen::Back)
                        closed();
                });
+}
+
+void ShowSessionOptions(int championship, std::function<void()> closed)
+{
+    ShowOptions(championship, false, std::move(closed));
+}
+
+void ShowOwnRules(int championship)
+{
+    const auto returnToPresets = []
+    {
+        PopMenuHistoryTo<SessionPresetsPage>();
+        GoBack();
+    };
+    ShowOptions(championship, true, [=] { SavePreset(returnToPresets); });
 }

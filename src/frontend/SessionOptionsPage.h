@@ -1,7 +1,9 @@
 #pragma once
 // What a session rides and how it counts. Its host chooses before it begins and between races.
 
+#include "core/Texts.h"
 #include "gamedata/SessionOptions.h"
+#include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 
 // The choices of an option, in the order of its values
@@ -22,3 +24,18 @@ std::vector<std::string> Describe(const SessionFacts& facts);
 
 /// Edits `sessionOptions`; `closed` follows when the host has finished.
 void ShowSessionOptions(int championship, std::function<void()> closed);
+/// Own rules for a new game: they are kept as a preset, which stands in the list of presets then.
+void ShowOwnRules(int championship);
+/// The races of `sessionOptions` from the first on. A single one is drawn; the host may choose another in the lobby.
+void PrepareSessionRaces(int championship);
+
+/// The rules that have a name, with a row for others if it is wanted. The result is the preset's number.
+class SessionPresetsPage : public MenuScreen
+{
+public:
+    SessionPresetsPage(TextId title, bool hasOwnRules);
+    void Enter() override;
+
+private:
+    const bool hasOwnRules;
+};

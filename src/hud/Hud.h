@@ -36,7 +36,7 @@ void ShowRaceExitScreen();
 void ShowReplayPanel();
 /// Under which name the race's recording is kept.
 void AskForReplayName();
-/// The riders who are still on the road.
-void ShowSpectatePanel();
+/// The riders who are still on the road. `left` follows when the player has seen enough.
+void ShowSpectatePanel(std::function<void()> left = {});
 /// Opens what the race's progress asks for: results at its end, a question about a lost controller. Once a step.
 void UpdateRacePages();

@@ -6,6 +6,7 @@
 #include "net/NetGame.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
+#include "ui/Screen.h"
 #include "ui/TimeFormats.h"
 #include "view/cameras/Camera.h"
 
@@ -157,14 +158,18 @@ static void TellScoring()
             {SignFlag, LookupText(scoring == Scoring::Tag ? textTag : textStunts), LookupText(textScoring)});
 }
 
-/// Who comes and goes while the race is on.
+/// Who comes and goes, as soon as players can read it: they ride, and no page lies over the road.
 static void TellSession()
 {
     static uint32_t told = 0;
     const uint32_t count = session ? session->lineCount : 0;
-    if (session && count > told && race->start.step >= StartStep::Racing)
-        ShowRaceMessage({SignNetwork, session->lines.back().text});
-    told = count;
+    const StartStep step = race->start.step;
+    if (told > count || step < StartStep::Lights)
+        told = count; // another session, or what the lobby has shown
+    if (told == count || (step != StartStep::Racing && step != StartStep::SomeFinished) || IsPageShown())
+        return;
+    const size_t unread = std::min(size_t(count - told++), session->lines.size());
+    ShowRaceMessage({SignNetwork, session->lines[session->lines.size() - unread].text});
 }
 
 static void TellTimeUp()

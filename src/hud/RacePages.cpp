@@ -269,14 +269,14 @@ private:
 void ShowPauseMenu(int player)
 {
     std::vector<Choice> choices = {{textRideOn, Return}};
-    if (!race->isShared) // else the others ride on
-        choices.insert(choices.end(), {{textStartAgain, Restart},
-                                       {textWatchReplay, ShowReplayPanel, !recordedRace.first},
-                                       {textPlayerOptions, [player] { ShowPlayerOptions(player); }},
-                                       {textBikeSetup, [] { ShowBikeSetup(); }}});
-    else if (session && session->hosting)
+    if (race->isShared) // the others ride on
         choices.push_back({textOtherPlayers, ShowSessionPlayers});
-    choices.push_back({textLeaveRace, ShowRaceExitScreen});
+    else
+        choices.insert(choices.end(),
+                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
+    choices.insert(choices.end(), {{textPlayerOptions, [player] { ShowPlayerOptions(player); }},
+                                   {textBikeSetup, [] { ShowBikeSetup(); }},
+                                   {textLeaveRace, ShowRaceExitScreen}});
     GoToScreen(
         std::make_shared<PauseMenu>(player, ItemsOf(choices)),
         [choices](int row) { row >= 0 ? choices[size_t(row)].follow() : GoBack(); }, player);
@@ -300,7 +300,7 @@ static void ShowResults()
     const bool isQualifying = raceSettings.scoring == Scoring::Qualify;
     std::vector<Choice> choices = {{textGoOn, Leave}};
     if (race->start.step < StartStep::AllFinished)
-        choices.push_back({textWatchRace, ShowSpectatePanel});
+        choices.push_back({textWatchRace, [] { ShowSpectatePanel(); }});
     if (!race->isShared && !isQualifying)
         choices.insert(choices.end(),
                        {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
@@ -312,6 +312,24 @@ static void ShowResults()
                    if (row >= 0)
                        choices[size_t(row)].follow();
                });
+}
+
+/// Who comments on a race of a session, or only looks on, sees the riders until the last player is home.
+static void ShowRaceToWatchers()
+{
+    static bool hasSeenResults = false;
+    const bool watches = race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
+                                                        [](const auto& bike) { return IsPlayedHere(*bike); });
+    const StartStep step = race->start.step;
+    if (!watches || step < StartStep::Racing || GetGameStateFlags() & Leaving)
+    {
+        hasSeenResults = false;
+        return;
+    }
+    if (step >= StartStep::PeopleFinished && !std::exchange(hasSeenResults, true))
+        ShowResults();
+    else if (!CurrentScreen(2))
+        ShowSpectatePanel(ShowRaceExitScreen);
 }
 
 /// The last corner is still seen, and then the table comes.
@@ -356,6 +374,7 @@ void UpdateRacePages()
     FadeRaceDisplay();
     OpenQualifyingMonitor();
     OpenResults();
+    ShowRaceToWatchers();
     UpdateLessonPages();
     AskForLostPads();
 }

@@ -251,11 +251,13 @@ void ShowReplayPanel()
                [](int) { race->replay.Ask(ReplayRequest::Leave); });
 }
 
-void ShowSpectatePanel()
+void ShowSpectatePanel(std::function<void()> left)
 {
     GoToScreen(std::make_shared<ReplayPanelScreen>(false),
-               [targets = WatchedBikes()](int)
+               [targets = WatchedBikes(), left = std::move(left)](int)
                {
+                   if (left)
+                       return left();
                    RestoreCameras(targets);
                    GoBack();
                });

@@ -92,6 +92,14 @@ BikeReport GameRace::Report(int rider) const
     if (!bike)
         return {};
     const GPBike& body = bike->physics->body;
+    if (bike->absent) // it stands still for the others as well
+    {
+        BikeReport still;
+        still.isAway = true;
+        still.orientation = body.orientation;
+        still.position = body.position;
+        return still;
+    }
     return {.crashed = body.crashed,
             .isAway = bike->isAway,
             .orientation = body.orientation,

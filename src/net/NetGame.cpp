@@ -77,8 +77,8 @@ static void UpdateReporting()
         session && session->active && session->hosting && session->kind == Session::Kind::Lan;
     if (isListed && !reporter.IsRunning())
     {
-        if (reporter.Start(*session, uint32_t(NextRandom(globalRandomState))) != Reporter::Result::Good)
-            session->Notice(textNotAnnounced);
+        if (reporter.Start(*session, uint32_t(NextRandom(globalRandomState))) == Reporter::Result::NoAddress)
+            reporter.problem = "e_qrdnserror";
         session->answerQuestion = [](std::span<const uint8_t> question, const platform::UdpAddress& from)
         { reporter.Answer(question, from); };
     }
@@ -86,7 +86,7 @@ static void UpdateReporting()
         reporter.Stop();
     reporter.Poll(platform::Milliseconds());
     if (!reporter.problem.empty() && session)
-        session->Notice(textNotAnnounced);
+        session->Notice(std::string(LookupText(textNotAnnounced)) + " " + reporter.problem);
     reporter.problem.clear();
 }
 

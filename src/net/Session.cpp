@@ -6,6 +6,7 @@
 #include "net/NetTexts.h"
 
 #include <algorithm>
+#include <utility>
 
 /// What this machine can send, in kilobits a second. It shares it between the others.
 static IntTweakVariable ownBandwidth{"net/bandwidth", 64, 1, 65535};
@@ -231,9 +232,13 @@ void Session::AddLine(const SessionLine& line)
         lines.pop_front();
 }
 
+void Session::Notice(const std::string& text)
+{
+    AddLine({.sender = {}, .colour = noticeColour, .text = text});
+}
 void Session::Notice(TextId text, const std::string& name)
 {
-    AddLine({.sender = {}, .colour = noticeColour, .text = FormatText("%(%s)s", name, LookupText(text))});
+    Notice(FormatText("%(%s)s", name, LookupText(text)));
 }
 
 /// One in a poll.
@@ -245,7 +250,8 @@ void Session::PostNotices()
         if (!player.announced)
         {
             player.announced = true;
-            return Notice(textHasLeft, player.DisplayName());
+            if (isNews)
+                return Notice(textHasLeft, player.DisplayName());
         }
     for (const auto& peer : peers)
         for (int i = 0; i < peer->playerCount && peer.get() != here && peer->IsThere(); ++i)
@@ -255,13 +261,13 @@ void Session::PostNotices()
                 if (isNews && peer.get() != host)
                     return Notice(textHasJoined, player.DisplayName());
             }
-    if (selectedPeer == lastSelected)
+    const uint16_t before = std::exchange(lastSelected, selectedPeer);
+    if (hosting || race || selectedPeer == before)
         return;
     if (const NetPeer* const peer = FindPeer(selectedPeer))
         Notice(textIsCommentator, peer->players[0].DisplayName());
-    else if (FindPeer(lastSelected))
+    else if (isNews && FindPeer(before))
         Notice(textNoCommentator);
-    lastSelected = selectedPeer;
 }
 
 // A poll

@@ -145,7 +145,8 @@ public:
     void EnterRace(RaceLink& link);
     void LeaveRace() { race = nullptr; }
 
-    /// A line for the players of this machine only.
+    // A line for the players of this machine only
+    void Notice(const std::string& text);
     void Notice(TextId text, const std::string& name = {});
 
     // What pages ask
@@ -199,6 +200,7 @@ public:
         Start
     } call = Call::None;
     void Answer(bool comes);
+    bool hasAnswered = false;   ///< they want to, whatever page they are on
     bool declined = false;      ///< the race that is on; they may still come
     bool mustLeaveRace = false; ///< the others begin the next one
 

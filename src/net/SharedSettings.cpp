@@ -286,12 +286,14 @@ void Session::CheckForRace()
 void Session::Answer(bool comes)
 {
     call = comes ? Call::Start : Call::None;
+    hasAnswered = comes;
     declined = !comes;
 }
 
 void Session::EnterRace(RaceLink& link)
 {
     call = Call::None;
+    hasAnswered = false;
     race = &link;
     watches.assign(riders.size(), {});
     for (const auto& peer : peers)

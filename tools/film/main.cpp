@@ -21,6 +21,7 @@
 //     fall MODE                 waits until somebody falls, and watches him
 //     crash PLACE MODE          whoever is at this place falls in his next fast corner, and is watched
 //     live                      from now on a second takes a second, as another machine expects
+//     tell NAME, hear NAME      two films into one folder meet there: the second waits for the first
 //     every STEPS               draws a frame every so many steps; 6 unless it is said
 //     set KEY VALUE             one of the game's settings, at this moment
 //     language NAME             what is opened from now on speaks it
@@ -178,6 +179,22 @@ static void WaitFor(uint32_t flag)
     throw std::runtime_error("what the script waits for never comes");
 }
 
+static std::filesystem::path SignalOf(const std::string& name)
+{
+    return folder / (name + ".told");
+}
+
+static void WaitForOther(const std::string& name)
+{
+    for (int i = 0; i < 60 * 300; ++i)
+    {
+        if (std::filesystem::exists(SignalOf(name)))
+            return;
+        Step();
+    }
+    throw std::runtime_error("nobody tells " + name);
+}
+
 static void Watch(RaceBike* bike, int mode)
 {
     cameras.at(0).pendingTarget = bike;
@@ -331,6 +348,10 @@ static void Play(std::istream& script)
         }
         else if (word == "live")
             liveTime = platform::Ticks();
+        else if (word == "tell")
+            std::ofstream(SignalOf(text()));
+        else if (word == "hear")
+            WaitForOther(text());
         else if (word == "every")
             drawEvery = std::max(number(), 1);
         else if (word == "ride")

@@ -144,7 +144,7 @@ bool RaceBike::IsPresent()
     if (raceSettings.scoring == Scoring::Qualify && HasFinished())
         frozen = absent = false;
     physics->physObj.frozen = frozen;
-    physics->physObj.simulated = !absent;
+    physics->physObj.simulated = !absent && !(entry.IsRemote() && isAway); // nobody runs into who isn't there
     return !absent;
 }
 
