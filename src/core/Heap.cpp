@@ -1,10 +1,10 @@
 #include "core/Heap.h"
 
 #include "core/FreeList.h"
+#include "core/Log.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <thread>
 
 using detail::ScopeRelease;
 
@@ -113,8 +113,6 @@ void Heap::AddChunk(void* memory, size_t size, bool lent)
     free.Add(chunks + 1, size - sizeof(Chunk));
 }
 
-static const std::thread::id mainThread = std::this_thread::get_id();
-
 class AllocationContext
 {
 public:
@@ -135,7 +133,7 @@ AllocationContext& GetGlobalHeap()
         ~Owner()
         {
             // Static objects may free memory after main() has returned: the main thread's heaps stay.
-            if (std::this_thread::get_id() != mainThread)
+            if (!OnMainThread())
                 delete context;
         }
         AllocationContext* context = new AllocationContext;

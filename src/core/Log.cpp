@@ -6,13 +6,22 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <thread>
 
 void (*LogSink)(const char* text) = nullptr;
 void (*PrepareFatalBox)() = nullptr;
 
+bool OnMainThread()
+{
+    static const std::thread::id mainThread = std::this_thread::get_id();
+    return std::this_thread::get_id() == mainThread;
+}
+/// Asked before main(), while there is no other thread.
+[[maybe_unused]] static const bool mainThreadIsKnown = OnMainThread();
+
 void LogText(const char* text)
 {
-    if (LogSink)
+    if (LogSink && OnMainThread())
         LogSink(text);
     else
         std::fputs(text, stderr);

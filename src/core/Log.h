@@ -3,7 +3,11 @@
 
 #include "core/Format.h"
 
-/// Appends text to the log. src/files/ opens the file; without it the text goes to standard error.
+/// Whether this is the thread that runs the game; all others only mix sound, send packets or read ahead.
+bool OnMainThread();
+
+/// Appends text to the log. src/files/ opens the file; without it, and from another thread than the main one, the text
+/// goes to standard error.
 void LogText(const char* text);
 
 template <class... Values>

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 /// The shared stream. The frame tick adds its step count to it once a tick.
-extern uint64_t globalRandomState;
+inline constinit uint64_t globalRandomState = 0; // drawn from before main() by static tables
 
 /// Advances a stream and returns 31 bits of it.
 constexpr int32_t NextRandom(uint64_t& state)

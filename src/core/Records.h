@@ -135,12 +135,8 @@ public:
     void ReadPart(const Scripting::LuaObject& table, Owner& record, const char* tweakKey) const
     {
         for (const Field& field : fields)
-        {
-            // The key lives as long as the variable: for the run.
-            const Spaghetto key =
-                tweakKey ? InternText(FormatText("%s/%s", tweakKey, field.name).c_str()) : Spaghetto();
-            field.read(table.GetField(field.name), record, key.IsSet() ? key.Text() : nullptr);
-        }
+            field.read(table.GetField(field.name), record,
+                       tweakKey ? TweakKey(tweakKey, field.name) : nullptr);
     }
 
 private:

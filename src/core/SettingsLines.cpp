@@ -14,11 +14,10 @@ TweakKindFactors tweakKindFactors;
 
 namespace
 {
-/// The part of a value behind "#!": "c: th 2 8" is the letter 'c', the kind throttle and two values.
+/// The part of a value behind "#!": "c: th 2 8" is the kind throttle and two values.
 struct TweakAnnotation
 {
     bool valid = false;
-    char letter = 0;
     uint8_t kind = 0;
     std::string first, second; ///< the values of a bike rated 0 and of one rated 1
 };
@@ -66,10 +65,9 @@ TweakAnnotation ParseTweakAnnotation(const char* text)
     text = SkipBlanks(text);
     if (!*text)
         return result;
-    result.letter = char(ToLowerCodePoint((unsigned char)*text++));
-    if (!*text)
+    if (!text[1]) // a letter, which says nothing here, and a colon
         return result;
-    text = SkipBlanks(text + 1);
+    text = SkipBlanks(text + 2);
     result.kind = ParseTweakKindCode(text);
     if (result.kind == 0 || !text[2])
         return result;
@@ -101,8 +99,6 @@ void ApplyTweakText(TweakVariable& variable, const char* value, bool fromFile)
     TweakAnnotation annotation;
     if (const char* hash = std::strchr(value, '#'); hash && hash[1] == '!')
         annotation = ParseTweakAnnotation(hash + 2);
-    variable.annotationLetter = annotation.letter;
-    variable.annotationKind = annotation.kind;
     if (annotation.valid)
         variable.SetFromTexts(GetTweakKindFactor(annotation.kind), annotation.first.c_str(),
                               annotation.second.c_str(), false);

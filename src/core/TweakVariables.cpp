@@ -1,6 +1,7 @@
 #include "core/TweakVariables.h"
 
 #include "core/Format.h"
+#include "core/StringPool.h"
 #include "core/Strings.h"
 
 #include <algorithm>
@@ -146,7 +147,10 @@ TweakVariable::~TweakVariable()
         Registry().Remove(this);
 }
 
-void TweakVariable::Blend(float, const char*, const char*) {}
+const char* TweakKey(std::string_view folder, std::string_view name)
+{
+    return InternText((std::string(folder) + '/' + std::string(name)).c_str());
+}
 
 TweakVariable* FindTweakVariable(const char* key)
 {
@@ -277,13 +281,6 @@ std::string TypedTweakVariable<T, Low, High>::GetRangeText() const
 }
 
 template <class T, int Low, int High>
-void TypedTweakVariable<T, Low, High>::GetBlendTexts(std::string& a, std::string& b) const
-{
-    a = FormatNumber(endA);
-    b = FormatNumber(endB);
-}
-
-template <class T, int Low, int High>
 void TypedTweakVariable<T, Low, High>::SetFromTexts(float t, const char* a, const char* b, bool plain)
 {
     // "8 (0, 20)" brings a range of its own.
@@ -293,25 +290,9 @@ void TypedTweakVariable<T, Low, High>::SetFromTexts(float t, const char* a, cons
             minimum = ParseNumber<T>(range + 1);
             maximum = ParseNumber<T>(comma + 1);
         }
-    endA = ParseNumber<T>(a);
-    endB = ParseNumber<T>(b);
+    const T endA = ParseNumber<T>(a), endB = ParseNumber<T>(b);
     // A float can't hold every int, so a plain one is not blended with itself.
     SetClamped(plain ? endA : LerpNumber(t, endA, endB));
-}
-
-template <class T, int Low, int High>
-void TypedTweakVariable<T, Low, High>::Blend(float t, const char* a, const char* b)
-{
-    const auto add = [](T x, T y)
-    {
-        if constexpr (std::is_same_v<T, float>)
-            return x + y;
-        else
-            return T(unsigned(x) + unsigned(y));
-    };
-    endA = add(endA, ParseNumber<T>(a));
-    endB = add(endB, ParseNumber<T>(b));
-    SetClamped(LerpNumber(t, endA, endB));
 }
 
 template class TypedTweakVariable<int, std::numeric_limits<int>::min(), std::numeric_limits<int>::max()>;
@@ -431,13 +412,6 @@ void VectorTweakVariable::SetFromTexts(float t, const char* a, const char* b, bo
 
 // Lists of numbers
 
-FloatTweakListWorker::FloatTweakListWorker(const char* key, float minimum, float maximum,
-                                           std::span<float> values, std::span<float> endA,
-                                           std::span<float> endB)
-    : TweakVariable(key), minimum(minimum), maximum(maximum), values(values), endA(endA), endB(endB)
-{
-}
-
 void FloatTweakListWorker::SetValues(std::span<const float> newValues)
 {
     count = int(std::min(newValues.size(), values.size()));
@@ -463,12 +437,6 @@ std::string FloatTweakListWorker::GetRangeText() const
     return FormatText("(%f, %f, 0..%d)", minimum, maximum, int(values.size()) - 1);
 }
 
-void FloatTweakListWorker::GetBlendTexts(std::string& a, std::string& b) const
-{
-    a = FormatFloatListText(endA.first(count));
-    b = FormatFloatListText(endB.first(count));
-}
-
 void FloatTweakListWorker::SetFromTexts(float t, const char* a, const char* b, bool)
 {
     size_t read = 0;
@@ -477,8 +445,6 @@ void FloatTweakListWorker::SetFromTexts(float t, const char* a, const char* b, b
                       {
                           if (read == values.size())
                               return;
-                          endA[read] = valueA;
-                          endB[read] = valueB;
                           values[read++] = std::max(minimum, std::min(Lerp(t, valueA, valueB), maximum));
                       });
     count = int(read);

@@ -10,7 +10,6 @@
 
 #include <concepts>
 #include <cstdint>
-#include <cstring>
 #include <limits>
 #include <span>
 #include <string>
@@ -29,19 +28,13 @@ public:
     virtual std::string GetValueText() const = 0;
     /// What the variable may hold, such as "(0, 10)"; empty for kinds without a range.
     virtual std::string GetRangeText() const { return {}; }
-    /// The two ends between which the last annotated line blends.
-    virtual void GetBlendTexts(std::string& a, std::string& b) const { a.clear(), b.clear(); }
     /// Sets the value from `a` (at t = 0) and `b` (at t = 1).
     /// `plain` says that both are one unannotated text.
     virtual void SetFromTexts(float t, const char* a, const char* b, bool plain) = 0;
-    /// Adds the numbers in the texts to the stored ends and sets the value to their blend.
-    virtual void Blend(float t, const char* a, const char* b);
 
     const char* const key;
-    bool locked = false;        ///< set by a command-line word; text no longer changes the value
-    bool setFromFile = false;   ///< a settings file has set the value
-    char annotationLetter = 0;  ///< of the last annotated line
-    uint8_t annotationKind = 0; ///< 1 cornering, 2 braking, 3 throttle, 4 transmission
+    bool locked = false;      ///< set by a command-line word; text no longer changes the value
+    bool setFromFile = false; ///< a settings file has set the value
 };
 
 /// The variable of a key, ignoring case; null when there is none.
@@ -49,12 +42,8 @@ TweakVariable* FindTweakVariable(const char* key);
 /// Every variable, sorted by key.
 std::span<TweakVariable* const> AllTweakVariables();
 
-/// The key "folder/name", kept for the run, for variables in a table of like ones.
-inline const char* TweakKey(const char* folder, const char* name)
-{
-    const std::string key = std::string(folder) + '/' + name;
-    return std::strcpy(new char[key.size() + 1], key.c_str());
-}
+/// The key "folder/name" of a variable in a table of like ones, kept for the run.
+const char* TweakKey(std::string_view folder, std::string_view name);
 
 /// A number: int, float, unsigned char or char. Low and High are the kind's own limits.
 template <class T, int Low, int High>
@@ -84,9 +73,7 @@ public:
 
     std::string GetValueText() const override;
     std::string GetRangeText() const override;
-    void GetBlendTexts(std::string& a, std::string& b) const override;
     void SetFromTexts(float t, const char* a, const char* b, bool plain) override;
-    void Blend(float t, const char* a, const char* b) override;
 
     T minimum, maximum;
 
@@ -100,7 +87,6 @@ private:
 
     T own{};
     T* value = &own;
-    T endA{}, endB{};
 };
 
 using IntTweakVariable =
@@ -198,8 +184,10 @@ public:
 class FloatTweakListWorker : public TweakVariable
 {
 public:
-    FloatTweakListWorker(const char* key, float minimum, float maximum, std::span<float> values,
-                         std::span<float> endA, std::span<float> endB);
+    FloatTweakListWorker(const char* key, float minimum, float maximum, std::span<float> values)
+        : TweakVariable(key), minimum(minimum), maximum(maximum), values(values)
+    {
+    }
 
     int Count() const { return count; }
     /// Entry i; 0 beyond the entries in use.
@@ -212,20 +200,19 @@ public:
 
     std::string GetValueText() const override;
     std::string GetRangeText() const override;
-    void GetBlendTexts(std::string& a, std::string& b) const override;
     void SetFromTexts(float t, const char* a, const char* b, bool plain) override;
 
     float minimum, maximum;
 
 private:
-    std::span<float> values, endA, endB;
+    std::span<float> values;
     int count = 0;
 };
 
 template <int N>
 struct FloatListStorage
 {
-    float storage[3][N] = {};
+    float storage[N] = {};
 };
 
 template <int N>
@@ -233,7 +220,7 @@ class FloatTweakList : private FloatListStorage<N>, public FloatTweakListWorker
 {
 public:
     FloatTweakList(const char* key, float minimum, float maximum, std::initializer_list<float> initial = {})
-        : FloatTweakListWorker(key, minimum, maximum, this->storage[0], this->storage[1], this->storage[2])
+        : FloatTweakListWorker(key, minimum, maximum, this->storage)
     {
         SetValues({initial.begin(), initial.size()});
     }

@@ -5,20 +5,12 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
-#include <thread>
 #include <utility>
 
 static_assert(std::endian::native == std::endian::little, "numbers in files are little-endian");
 
 void (*ReadErrorHook)(ChannelError error, const std::string& path) = nullptr;
 void (*FileReadHook)() = nullptr;
-
-static const std::thread::id mainThread = std::this_thread::get_id();
-
-static bool OnMainThread()
-{
-    return std::this_thread::get_id() == mainThread;
-}
 
 static struct
 {

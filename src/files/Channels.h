@@ -15,6 +15,8 @@
 // - Both slashes are accepted, letter case does not matter, and no path climbs out of its channel's folder.
 // - Numbers in files are little-endian.
 
+#include "platform/Files.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -23,24 +25,8 @@
 #include <string_view>
 #include <vector>
 
-/// What went wrong with a handle's last operation. The numbers are part of the game's messages
-/// and save rules.
-enum class ChannelError : int
-{
-    None = 0,
-    Other = 1,
-    EndOfData = 2,
-    PathNotFound = 3,
-    FileNotFound = 4,
-    TooManyOpenFiles = 5,
-    AccessDenied = 6,
-    OutOfMemory = 7,
-    DiskFull = 11,
-    AlreadyExists = 12,
-    SharingViolation = 13,
-    InvalidArgument = 14, ///< also: the file's own format is broken
-    ChecksumMismatch = 15,
-};
+/// What went wrong with a handle's last operation.
+using ChannelError = platform::FileError;
 
 /// Called on the main thread with every error that no "noassert" holds back; src/app/ ends the program here.
 /// While there is none, during start-up, such errors are logged.

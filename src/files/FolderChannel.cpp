@@ -5,11 +5,6 @@
 
 #include <climits>
 
-static ChannelError FromPlatform(platform::FileError error)
-{
-    return ChannelError(error);
-}
-
 // Names
 
 std::optional<std::string> NormalisePath(std::string_view path)
@@ -126,7 +121,7 @@ class FolderLoader : public CovLoader
 public:
     ChannelError ReadAt(int position, std::byte* dest, int count) override
     {
-        return FromPlatform(file.ReadAt(position, dest, size_t(count)));
+        return file.ReadAt(position, dest, size_t(count));
     }
     platform::File file;
 };
@@ -137,9 +132,8 @@ ChannelError FolderFactory::OpenLoader(const ChannelPath& path, std::unique_ptr<
     if (!full)
         return ChannelError::InvalidArgument;
     auto opened = std::make_unique<FolderLoader>();
-    if (const auto error = opened->file.Open(*full, platform::File::Mode::Read);
-        error != platform::FileError::None)
-        return FromPlatform(error);
+    if (const auto error = opened->file.Open(*full, platform::File::Mode::Read); error != ChannelError::None)
+        return error;
     if (opened->file.Size() > INT_MAX)
         return ChannelError::InvalidArgument;
     opened->size = int(opened->file.Size());
@@ -151,11 +145,8 @@ ChannelError FolderFactory::OpenLoader(const ChannelPath& path, std::unique_ptr<
 class FolderSaver : public CovSaver
 {
 public:
-    ChannelError Write(const std::byte* source, size_t count) override
-    {
-        return FromPlatform(file.Write(source, count));
-    }
-    ChannelError Close() override { return FromPlatform(file.Close()); }
+    ChannelError Write(const std::byte* source, size_t count) override { return file.Write(source, count); }
+    ChannelError Close() override { return file.Close(); }
     platform::File file;
 };
 
@@ -166,7 +157,7 @@ ChannelError FolderFactory::OpenSaver(const ChannelPath& path, std::unique_ptr<C
         return ChannelError::InvalidArgument;
     auto opened = std::make_unique<FolderSaver>();
     const auto mode = path.Switch("a") ? platform::File::Mode::Append : platform::File::Mode::Create;
-    const ChannelError error = FromPlatform(opened->file.Open(*full, mode));
+    const ChannelError error = opened->file.Open(*full, mode);
     opened->blockSize = blockSize;
     saver = std::move(opened);
     return error;
@@ -208,7 +199,7 @@ ChannelError FolderFactory::Find(std::string_view pattern, bool directories, std
 ChannelError FolderFactory::Remove(std::string_view path)
 {
     const std::optional<std::string> full = Locate(path);
-    return full ? FromPlatform(platform::RemoveFile(*full)) : ChannelError::InvalidArgument;
+    return full ? platform::RemoveFile(*full) : ChannelError::InvalidArgument;
 }
 
 ChannelError FolderFactory::Replace(std::string_view path, std::string_view newPath)
@@ -217,47 +208,47 @@ ChannelError FolderFactory::Replace(std::string_view path, std::string_view newP
     const std::optional<std::string> to = LocateNew(newPath);
     if (!from || !to)
         return ChannelError::InvalidArgument;
-    platform::FileError error = platform::SyncToDisk(*from);
-    if (error == platform::FileError::None)
+    ChannelError error = platform::SyncToDisk(*from);
+    if (error == ChannelError::None)
         error = platform::RenameFile(*from, *to);
-    if (error == platform::FileError::None)
+    if (error == ChannelError::None)
         error = platform::SyncToDisk(to->substr(0, to->rfind('/')));
-    return FromPlatform(error);
+    return error;
 }
 
 ChannelError FolderFactory::MakeDirectory(std::string_view path)
 {
     const std::optional<std::string> full = LocateNew(path);
-    return full ? FromPlatform(platform::MakeFolder(*full)) : ChannelError::InvalidArgument;
+    return full ? platform::MakeFolder(*full) : ChannelError::InvalidArgument;
 }
 
 ChannelError FolderFactory::RemoveDirectory(std::string_view path)
 {
     const std::optional<std::string> full = Locate(path);
-    return full ? FromPlatform(platform::RemoveFolder(*full)) : ChannelError::InvalidArgument;
+    return full ? platform::RemoveFolder(*full) : ChannelError::InvalidArgument;
 }
 
 /// Removes everything it can and returns the first error.
-static platform::FileError RemoveAll(const platform::FolderEntry& entry, const std::string& full)
+static ChannelError RemoveAll(const platform::FolderEntry& entry, const std::string& full)
 {
     if (!entry.isFolder || entry.isLink)
         return platform::RemoveFile(full);
-    platform::FileError first = platform::FileError::None;
+    ChannelError first = ChannelError::None;
     for (const platform::FolderEntry& below : platform::ListFolder(full))
-        if (const auto error = RemoveAll(below, full + '/' + below.name); first == platform::FileError::None)
+        if (const auto error = RemoveAll(below, full + '/' + below.name); first == ChannelError::None)
             first = error;
     const auto error = platform::RemoveFolder(full);
-    return first == platform::FileError::None ? error : first;
+    return first == ChannelError::None ? error : first;
 }
 
 ChannelError FolderFactory::RemoveTree(std::string_view pattern)
 {
-    platform::FileError first = platform::FileError::None;
+    ChannelError first = ChannelError::None;
     ForEachMatch(pattern,
                  [&](const platform::FolderEntry& entry, const std::string& full, const std::string&)
                  {
-                     if (const auto error = RemoveAll(entry, full); first == platform::FileError::None)
+                     if (const auto error = RemoveAll(entry, full); first == ChannelError::None)
                          first = error;
                  });
-    return FromPlatform(first);
+    return first;
 }

@@ -31,7 +31,7 @@ static FloatTweakVariable iconGrowth{"frontend/track_info_bars/weather_icon_grow
 /// How far each map is turned, in radians.
 struct TrackAngles : private SettingsBlock
 {
-    TrackAngles() : SettingsBlock("frontend/track_splines/")
+    TrackAngles() : SettingsBlock("frontend/track_splines")
     {
         for (int i = 0; i < trackCount; ++i)
             angles[size_t(i)] = std::make_unique<FloatTweakVariable>(Key(FormatText("track_%02d_rot", i)),

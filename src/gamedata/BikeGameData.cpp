@@ -28,13 +28,13 @@ std::array<PlayerGameData, maxLocalPlayers> playerGameData =
     MakeBlocks<PlayerGameData>(std::make_index_sequence<maxLocalPlayers>());
 
 BikeGameData::BikeGameData(int index)
-    : SettingsBlock(FormatText("gamedata/bike/%d/", index)),
+    : SettingsBlock(FormatText("gamedata/bike/%d", index)),
       position(Key("pos"), index, 0, 20),
       wantedFinishPosition(Key("wanted_finish_pos"), index, -1, 20)
 {
 }
 
-PlayerGameData::PlayerGameData(int index) : SettingsBlock(FormatText("gamedata/player/%d/", index)) {}
+PlayerGameData::PlayerGameData(int index) : SettingsBlock(FormatText("gamedata/player/%d", index)) {}
 
 void BikeGameData::SetRiderName(std::string_view name, bool whole)
 {

@@ -56,4 +56,4 @@ struct CareerSettings
                                  {"game/qualtimes/legend/scale", 1.0f, 0.0f, 10.0f},
                                  {"game/qualtimes/legend/random_amount", 20, 1, 10000}}};
 };
-extern CareerSettings careerSettings;
+inline CareerSettings careerSettings;

@@ -32,4 +32,4 @@ struct DebugSettings
         IntTweakVariable raceEndTimeout{"game/race_end_timeout", 30, 0, 3600};
     } retired;
 };
-extern DebugSettings debugSettings;
+inline DebugSettings debugSettings;

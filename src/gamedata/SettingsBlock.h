@@ -1,17 +1,14 @@
 #pragma once
 
-#include <forward_list>
-#include <string>
+#include "core/TweakVariables.h"
 
-/// Base of groups of settings whose keys differ only in their beginning. It keeps the keys, which must live
-/// as long as the tweak variables.
+/// Base of groups of settings whose keys differ only in their folder.
 class SettingsBlock
 {
 protected:
-    explicit SettingsBlock(std::string prefix) : prefix(std::move(prefix)) {}
-    const char* Key(const std::string& name) { return keys.emplace_front(prefix + name).c_str(); }
+    explicit SettingsBlock(std::string folder) : folder(std::move(folder)) {}
+    const char* Key(std::string_view name) const { return TweakKey(folder, name); }
 
 private:
-    std::string prefix;
-    std::forward_list<std::string> keys;
+    std::string folder;
 };

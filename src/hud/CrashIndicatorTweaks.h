@@ -15,4 +15,4 @@ struct CrashIndicatorTweaks
     BoolTweakVariable debug{"bike/crashindicator/debug", false}; ///< no effect
 };
 
-extern CrashIndicatorTweaks crashIndicatorTweaks;
+inline CrashIndicatorTweaks crashIndicatorTweaks;

@@ -1,7 +1,6 @@
 #include "input/ControllerMapping.h"
 
 #include "core/Format.h"
-#include "core/StringPool.h"
 #include "core/TweakVariables.h"
 
 #include <algorithm>
@@ -21,17 +20,16 @@ struct PlayerKeys
 /// Player 0 has the keyboard, until the settings say otherwise.
 static const std::array<PlayerKeys, players> keys = []
 {
-    const auto key = [](const char* format, auto... numbers)
-    { return InternText(FormatText(format, numbers...).c_str()).Text(); };
     std::array<PlayerKeys, players> result;
     for (int p = 0; p < players; ++p)
     {
-        result[p].count = std::make_unique<IntTweakVariable>(key("PCcontrol/%d/count", p), p == 0);
+        const std::string folder = FormatText("PCcontrol/%d", p);
+        result[p].count = std::make_unique<IntTweakVariable>(TweakKey(folder, "count"), p == 0);
         for (int c = 0; c < controllers; ++c)
             for (int n = 0; n < portions; ++n)
-                result[p].portion[c][n] =
-                    std::make_unique<IntTweakVariable>(key("PCcontrol/%d/controller%d/portion%d", p, c, n),
-                                                       p == 0 && c == 0 ? platform::KeyboardId[n] : 0);
+                result[p].portion[c][n] = std::make_unique<IntTweakVariable>(
+                    TweakKey(folder, FormatText("controller%d/portion%d", c, n)),
+                    p == 0 && c == 0 ? platform::KeyboardId[n] : 0);
     }
     return result;
 }();

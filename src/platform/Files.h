@@ -9,7 +9,7 @@
 
 namespace platform
 {
-/// The numbers are those of ChannelError.
+/// What went wrong. The numbers are part of the game's messages and save rules.
 enum class FileError : int
 {
     None = 0,
@@ -23,7 +23,8 @@ enum class FileError : int
     DiskFull = 11,
     AlreadyExists = 12,
     SharingViolation = 13,
-    InvalidArgument = 14,
+    InvalidArgument = 14,  ///< also: the file's own format is broken
+    ChecksumMismatch = 15, ///< told by src/files/
 };
 
 class File

@@ -32,4 +32,4 @@ struct ReplaySettings
         {"replay/raceorder/16", 0.2f, 0.0f, 1.0f}, {"replay/raceorder/17", 0.1f, 0.0f, 1.0f},
         {"replay/raceorder/18", 0.1f, 0.0f, 1.0f}, {"replay/raceorder/19", 0.0f, 0.0f, 1.0f}};
 };
-extern ReplaySettings replaySettings;
+inline ReplaySettings replaySettings;

@@ -52,4 +52,4 @@ struct StuntSettings
                                        {"arcade/australiaex/initial", 206, 0, 240},
                                        {"arcade/sevillaex/initial", 84, 0, 240}};
 };
-extern StuntSettings stuntSettings;
+inline StuntSettings stuntSettings;

@@ -42,7 +42,7 @@ static std::array<T, Count> MakeEach(Make make)
 }
 
 EngineSound::EngineSound(const std::string& name)
-    : SettingsBlock("sound/engine/" + name + "/"),
+    : SettingsBlock("sound/engine/" + name),
       sampleNumbers(MakeEach<IntTweakVariable, enginePartCount>(
           [&](int i)
           { return IntTweakVariable(Key(FormatText("basic/engine_%s_sample", partNames[i])), 0, 0, 13); })),
@@ -52,7 +52,7 @@ EngineSound::EngineSound(const std::string& name)
               return FloatTweakVariable(Key(FormatText("basic/%s_engine_vol_multiplier", partNames[i])), 0.0f,
                                         0.0f, 5.0f);
           })),
-      computerVolume(TweakKey("sound/bike/aibodge", (name + "_volume").c_str()), 1.0f, 0.0f, 4.0f),
+      computerVolume(TweakKey("sound/bike/aibodge", name + "_volume"), 1.0f, 0.0f, 4.0f),
       parts(MakeEach<EnginePartMix, enginePartCount>(
           [&](int i)
           {

@@ -74,8 +74,6 @@ TEST(SettingsLines, AnAnnotatedValueFollowsTheBike)
     VectorTweakVariable v("test/v", 9, 9, 9);
     ExecuteConfigLine("test/v = (0 0 0) #! q: ca [1 2 3] [4 5 6]");
     EXPECT_EQ(v.GetValueText(), "(2.5, 3.5, 4.5)");
-    EXPECT_EQ(v.annotationLetter, 'q');
-    EXPECT_EQ(v.annotationKind, 1);
     tweakKindFactors = before;
 }
 

@@ -81,11 +81,6 @@ TEST(TweakVariables, NumbersBlendBetweenTwoEnds)
     IntTweakVariable power("test/power", 0, 0, 100);
     power.SetFromTexts(0.75f, "2", "9", false);
     EXPECT_EQ(power, 7); // 7.25, cut
-    power.Blend(0.5f, "10", "-3");
-    EXPECT_EQ(power, 9); // between 12 and 6
-    std::string a, b;
-    power.GetBlendTexts(a, b);
-    EXPECT_EQ(a + " " + b, "12 6");
 }
 
 TEST(TweakVariables, SwitchesKnowSeveralWords)

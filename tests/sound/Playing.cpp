@@ -6,6 +6,7 @@
 #include "sound/Soundtracks.h"
 #include "sound/Voices.h"
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <set>

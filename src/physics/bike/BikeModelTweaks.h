@@ -400,4 +400,4 @@ struct BikeModelTweaks
     BoolTweakVariable setUpBike{"bike/data/setupbike", false};
 };
 
-extern BikeModelTweaks bikeModel;
+inline BikeModelTweaks bikeModel;

@@ -221,4 +221,4 @@ struct BikeTweaks
     } skillOverride;
 };
 
-extern BikeTweaks bikeTweaks;
+inline BikeTweaks bikeTweaks;

@@ -60,4 +60,4 @@ struct HandlingTweaks
     FloatTweakVariable slipstreamMinWidth{"slipstream/minwidth", 0.1f, 0, 0.25f};
     FloatTweakVariable slipstreamFactor{"slipstream/factor", 1, 0, 1};
 };
-extern HandlingTweaks handlingTweaks;
+inline HandlingTweaks handlingTweaks;

@@ -44,4 +44,4 @@ struct RaceBikeTweaks
     } unused;
 };
 
-extern RaceBikeTweaks raceBikeTweaks;
+inline RaceBikeTweaks raceBikeTweaks;

@@ -71,4 +71,4 @@ struct RiderTweaks
     } unused;
 };
 
-extern RiderTweaks riderTweaks;
+inline RiderTweaks riderTweaks;

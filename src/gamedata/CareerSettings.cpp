@@ -1,3 +1,0 @@
-#include "gamedata/CareerSettings.h"
-
-CareerSettings careerSettings;

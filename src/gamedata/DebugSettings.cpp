@@ -1,3 +1,0 @@
-#include "gamedata/DebugSettings.h"
-
-DebugSettings debugSettings;

@@ -1,3 +1,0 @@
-#include "hud/CrashIndicatorTweaks.h"
-
-CrashIndicatorTweaks crashIndicatorTweaks;

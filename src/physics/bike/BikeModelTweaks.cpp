@@ -1,3 +1,0 @@
-#include "physics/bike/BikeModelTweaks.h"
-
-BikeModelTweaks bikeModel;

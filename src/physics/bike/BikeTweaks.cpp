@@ -1,3 +1,0 @@
-#include "physics/bike/BikeTweaks.h"
-
-BikeTweaks bikeTweaks;

@@ -1,3 +1,0 @@
-#include "physics/bike/HandlingTweaks.h"
-
-HandlingTweaks handlingTweaks;

@@ -1,3 +1,0 @@
-#include "race/ReplaySettings.h"
-
-ReplaySettings replaySettings;

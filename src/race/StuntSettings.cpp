@@ -1,3 +1,0 @@
-#include "race/StuntSettings.h"
-
-StuntSettings stuntSettings;

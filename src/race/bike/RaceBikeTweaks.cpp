@@ -1,3 +1,0 @@
-#include "race/bike/RaceBikeTweaks.h"
-
-RaceBikeTweaks raceBikeTweaks;

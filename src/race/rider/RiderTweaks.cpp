@@ -1,3 +1,0 @@
-#include "race/rider/RiderTweaks.h"
-
-RiderTweaks riderTweaks;
