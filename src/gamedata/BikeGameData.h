@@ -30,6 +30,8 @@ class PlayerProfile;
 class BikeGameData : private SettingsBlock
 {
 public:
+    static constexpr int mostPowerslide = 10;
+
     explicit BikeGameData(int index);
 
     EnumTweakVariable<BikeType> type{Key("type"), BikeType::Off, bikeTypeNames};
@@ -64,14 +66,17 @@ public:
     FloatTweakVariable suspensionFront{Key("setup/suspension_front"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable suspensionRear{Key("setup/suspension_rear"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable rakeTrail{Key("setup/raketrail"), 0.0f, -1.0f, 1.0f};
-    FloatTweakVariable gearRatios[7] = {
-        {Key("setup/gearratio_0"), -1.0f, -1.0f, 5.0f}, {Key("setup/gearratio_1"), -1.0f, -1.0f, 5.0f},
-        {Key("setup/gearratio_2"), -1.0f, -1.0f, 5.0f}, {Key("setup/gearratio_3"), -1.0f, -1.0f, 5.0f},
-        {Key("setup/gearratio_4"), -1.0f, -1.0f, 5.0f}, {Key("setup/gearratio_5"), -1.0f, -1.0f, 5.0f},
-        {Key("setup/gearratio_6"), -1.0f, -1.0f, 5.0f}};
-    FloatTweakVariable gearRatioMultiplier{Key("setup/gearratio_multiplier"), -1.0f, -1.0f, 50.0f};
+    FloatTweakVariable gearRatios[7] = {{Key("setup/gearratio_0"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_1"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_2"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_3"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_4"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_5"), -1.0f, -1.0f, BikeSetup::mostRatio},
+                                        {Key("setup/gearratio_6"), -1.0f, -1.0f, BikeSetup::mostRatio}};
+    FloatTweakVariable gearRatioMultiplier{Key("setup/gearratio_multiplier"), -1.0f, -1.0f,
+                                           BikeSetup::mostRatioMultiplier};
 
-    IntTweakVariable powerslideSensitivity{Key("powerslide_sensitivity"), 4, 0, 10};
+    IntTweakVariable powerslideSensitivity{Key("powerslide_sensitivity"), 4, 0, mostPowerslide};
     BoolTweakVariable backBrakePowerslide{Key("back_brake_powerslide"), false};
     IntTweakVariable bikeNumber{Key("bike_number"), 23, 0, 100};
 
@@ -109,7 +114,7 @@ private:
 class PlayerGameData : private SettingsBlock
 {
 public:
-    static constexpr int bindingCount = 18;
+    static constexpr int bindingCount = 18, mostRumble = 10;
     /// The inputs of a pad that `bindings` follows.
     enum PadInput
     {
@@ -135,7 +140,7 @@ public:
 
     explicit PlayerGameData(int index);
 
-    IntTweakVariable rumble{Key("rumble"), 2, 0, 10};
+    IntTweakVariable rumble{Key("rumble"), 2, 0, mostRumble};
     /// The action bound to each input, by number.
     EnumTweakVariable<int> bindings[bindingCount] = {
         {Key("left_x"), 5, controlNames},     {Key("left_y"), 6, controlNames},

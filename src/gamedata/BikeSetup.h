@@ -7,6 +7,7 @@
 struct BikeSetup
 {
     static constexpr int middleLevel = 5;
+    static constexpr float mostRatio = 5, mostRatioMultiplier = 50;
 
     int frontTyre = 0, rearTyre = 0; ///< 1 to 3; 0 none chosen
     int frontSuspension = middleLevel, rearSuspension = middleLevel, rakeTrail = middleLevel; ///< 0 to 10

@@ -36,7 +36,7 @@ struct CareerRecord
     uint8_t stepAnyway = 0; ///< the next step asks for no result
     uint8_t spare1[3] = {};
     int32_t difficulty = -1; ///< 0 easy to 3 legend; -1 not chosen yet
-    std::array<uint8_t, 4> wonAtDifficulty{};
+    std::array<uint8_t, difficultyCount> wonAtDifficulty{};
     uint8_t seasonComplete = 0;
     uint8_t spare2[3] = {};
     int32_t season = 0;         ///< 0 to 999

@@ -80,7 +80,8 @@ const char* CountryName(int country)
 int GetRaceLapCount(int track, int lengthOption)
 {
     static constexpr int laps[] = {1, 2, 3, 4, 5, 10, 15, 20};
-    constexpr int tracksOwn = std::size(laps);
+    constexpr int tracksOwn = raceLengthCount - 1;
+    static_assert(std::size(laps) == tracksOwn);
 
     if (raceSettings.overrideNumLaps > 0)
         return raceSettings.overrideNumLaps;

@@ -48,6 +48,7 @@ enum class AIDifficulty
     Legend
 };
 extern const EnumNames aiDifficultyNames;
+constexpr int difficultyCount = 4; ///< without Off
 
 enum class Scoring
 {
@@ -139,6 +140,7 @@ const char* CountryName(int country);
 
 // Options of a race
 
+constexpr int raceLengthCount = 9; ///< choices for GetRaceLapCount; the last is the track's own length
 /// The laps that a choice of race length stands for on a track.
 int GetRaceLapCount(int track, int lengthOption);
 /// The label of an option with the values 0 to 2; null for others.

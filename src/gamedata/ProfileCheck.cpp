@@ -4,6 +4,7 @@
 #include "gamedata/CareerSettings.h"
 #include "gamedata/Liveries.h"
 #include "gamedata/PlayerProfile.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/StoredValues.h"
 
 /// Points, money and ticks are added up: this leaves room.
@@ -22,7 +23,7 @@ static void Check(RaceChoices& choices)
 static void Check(RiderSaveData& rider)
 {
     const RiderSaveData standard;
-    KeepInRange(rider.number, 0, 99, standard.number);
+    KeepInRange(rider.number, 0, mostRaceNumber, standard.number);
     KeepInRange(rider.country, 0, countryCount - 1, 0);
     KeepInRange(rider.bikeModel, -1, bikeModelCount - 1, -1);
     for (int32_t* skill : {&rider.experience.cornering, &rider.experience.braking, &rider.experience.topSpeed,
@@ -56,7 +57,7 @@ static void Check(CareerRecord& career)
     for (int32_t* event : {&career.nextEvent, &career.event})
         KeepInRange(*event, 0, careerEventCount, 0);
     KeepSwitch(career.stepAnyway);
-    KeepInRange(career.difficulty, -1, 3, -1);
+    KeepInRange(career.difficulty, -1, difficultyCount - 1, -1);
     for (uint8_t& won : career.wonAtDifficulty)
         KeepSwitch(won);
     KeepSwitch(career.seasonComplete);
@@ -113,20 +114,20 @@ void ProfileRecord::Check()
             best.isNew = best.isNew && best.time > 0;
         }
     KeepInRange(nameDisplay, 0, 2, 2);
-    KeepInRange(rumble, 0, 10, 2);
+    KeepInRange(rumble, 0, PlayerGameData::mostRumble, 2);
     KeepInRange(camera, 0, 21, 0); // the modes of the race's cameras
     ::Check(quickRace);
-    KeepInRange(quickRaceDifficulty, 0, 3, 0);
-    KeepInRange(quickRaceLaps, 0, 8, 2);
+    KeepInRange(quickRaceDifficulty, 0, difficultyCount - 1, 0);
+    KeepInRange(quickRaceLaps, 0, raceLengthCount - 1, 2);
     ::Check(timeTrial);
     KeepInRange(timeTrialOption, NoGhost, BestLapOfRace, OwnBestLap);
-    KeepInRange(tutorial, 0, 8, 0);
+    KeepInRange(tutorial, 0, mostTutorials, 0);
     ::Check(career);
     for (RiderKey& key : chosenLivery)
         if (!IsRiderKey(key))
             key = noRider;
     KeepInRange(manualGears, 0, 1, 0);
-    KeepInRange(powerslideSensitivity, 0, 10, 4);
+    KeepInRange(powerslideSensitivity, 0, BikeGameData::mostPowerslide, 4);
     for (size_t i = 0; i < bindings.size(); ++i)
         KeepInRange(bindings[i], 0, int(controlNames.size()) - 1, defaultBindings[i]);
     bindingSet = 0;
@@ -135,8 +136,8 @@ void ProfileRecord::Check()
         KeepSwitch(slot.inUse);
         KeepText(slot.name);
         for (float& ratio : slot.setup.gearRatios)
-            KeepInRange(ratio, -1.0f, 5.0f, -1.0f);
-        KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, 50.0f, -1.0f);
+            KeepInRange(ratio, -1.0f, BikeSetup::mostRatio, -1.0f);
+        KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, BikeSetup::mostRatioMultiplier, -1.0f);
     }
     setups[0].inUse = 1;
     KeepInRange(appearance, 0, appearanceCount - 1, 0);

@@ -80,9 +80,8 @@ static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolde
 bool ReadProfile(const std::string& name, ProfileRecord& record)
 {
     const auto bytes = std::as_writable_bytes(std::span(&record, 1));
-    const bool isRead =
-        LoadingIsOn() &&
-        ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, bytes}) == RecordState::Sound;
+    const bool isRead = LoadingIsOn() && ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion,
+                                                         bytes}) == RecordState::Sound;
     if (isRead)
         record.Check();
     return isRead;

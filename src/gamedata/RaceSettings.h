@@ -5,6 +5,8 @@
 
 #include "gamedata/Enumerations.h"
 
+constexpr int mostTutorials = 8;
+
 struct RaceSettings
 {
     StringTweakVariable<80> track{"game/track", ""}; ///< a track's folder name: forces that track
@@ -13,7 +15,7 @@ struct RaceSettings
     EnumTweakVariable<GameMode> mode{"game/mode", GameMode::QuickRace, gameModeNames};
     EnumTweakVariable<AIDifficulty> aiDifficulty{"game/ai_difficulty", AIDifficulty::Easy, aiDifficultyNames};
     IntTweakVariable tutorialMode{"game/tutorial_mode", 0, 0, 2};
-    IntTweakVariable tutorial{"game/tutorial", 0, 0, 7};
+    IntTweakVariable tutorial{"game/tutorial", 0, 0, mostTutorials - 1};
     BoolTweakVariable tutorialGhost{"game/tutorial_ghost", false};
 
     IntTweakVariable numLaps{"game/numlaps", 3, 1, 50};

@@ -72,7 +72,7 @@ constexpr std::array<const char*, builtInRiderCount> riderKeys = {
 
 static std::array<BuiltInRiderData, builtInRiderCount> riders;
 static int loadedCount = 0;
-static std::bitset<100> usedNumbers;
+static std::bitset<mostRaceNumber + 1> usedNumbers;
 
 static const ConceptList<BuiltInRiderData> riderFields =
     ConceptList<BuiltInRiderData>()

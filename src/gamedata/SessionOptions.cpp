@@ -96,7 +96,7 @@ void SessionOptions::Check()
     KeepSwitch(qualifyingLeg);
     KeepInRange(qualifyingMinutes, 2, 60, standard.qualifyingMinutes);
     KeepInRange(collisions, 0, 2, 0);
-    KeepInRange(laps, 0, 8, standard.laps);
+    KeepInRange(laps, 0, raceLengthCount - 1, standard.laps);
     KeepInRange(grid, LastResult, PointsReversed, standard.grid);
     KeepInRange(aiDifficulty, int(AIDifficulty::Off), int(AIDifficulty::Legend), standard.aiDifficulty);
     KeepInRange(scoring, int(Scoring::Championship), int(Scoring::None), standard.scoring);

@@ -3,6 +3,8 @@
 #include "core/SettingsLines.h"
 #include "platform/Files.h"
 
+#include <sys/resource.h>
+
 using platform::FileError;
 
 struct SaveRecords : TestFolder
@@ -81,6 +83,22 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
         EXPECT_GT(kept, 5);
         EXPECT_GT(replaced, 1);
     }
+}
+
+/// A user may not write files of any size. The system would end the program otherwise.
+TEST_F(SaveRecords, ThatGrowTooLongAreOnlyNotSaved)
+{
+    ASSERT_TRUE(WriteSaveRecord(Ghost('o').Record()));
+    const auto save = []
+    {
+        const rlimit limit{20'000, 20'000};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        std::_Exit(WriteSaveRecord(Ghost('n').Record()));
+    };
+    EXPECT_EXIT(save(), testing::ExitedWithCode(false), "");
+    Ghost ghost('?');
+    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
+    EXPECT_TRUE(ghost.Is('o'));
 }
 
 TEST_F(SaveRecords, TellMissingFromDamaged)

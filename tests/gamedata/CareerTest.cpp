@@ -267,6 +267,34 @@ TEST_F(Careers, GarageAndWeather)
     EXPECT_EQ(player.ChoiceForClass(1).garageEntry, nullptr);
 }
 
+/// A line of a settings file may bring a range of its own, and a script any number.
+TEST_F(Careers, SettingsAndScriptsWithoutSenseDoNoHarm)
+{
+    PlayerProfile& player = StartCareer(0);
+    CareerRecord& career = player.record.career.Current();
+    for (const char* amount : {"0 (0, 0)", "-1 (-1, -1)", "2147483647 (0, 2147483647)"})
+    {
+        ExecuteConfigLine(("game/qualtimes/easy/random_amount = " + std::string(amount)).c_str());
+        career.qualifying = {};
+        career.difficulty = 0;
+        career.SeedQualifying(2, 0);
+        EXPECT_EQ(career.qualifying[2].rows[0].kind, ResultRow::BuiltIn) << amount;
+    }
+
+    ScriptState script;
+    script.Run("tracks = { lemans_2004 = { sunny_probability = 2147483647, cloudy_probability = 2147483647,"
+               "rainy_probability = -2147483648 } }",
+               "tracks");
+    const auto kept = tracks;
+    LoadTrackDatabase(script);
+    career.RollCareerWeather(0);
+    for (int i = 0; i < 20; ++i)
+        EXPECT_LE(PickWeather(tracks[2], Weather::Random), Weather::Rainy);
+    for (const int32_t stage : career.weather[2])
+        EXPECT_EQ(Weather(stage), Weather::Sunny);
+    tracks = kept;
+}
+
 TEST(RaceResults, PointsRewardsAndSeeds)
 {
     EXPECT_EQ(GPPointsForPosition(6), 9);

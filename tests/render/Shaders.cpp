@@ -1,5 +1,6 @@
 #include "PictureTest.h"
 
+#include "files/Mount.h"
 #include "render/Buffers.h"
 #include "render/ShaderTables.h"
 
@@ -65,4 +66,23 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
     EXPECT_LT(Pixel(32, 5) & 0x0000FF, 0x08u);
     EXPECT_GT(Pixel(32, 60) & 0x0000FF, 0x40u);
     EXPECT_LT(Pixel(32, 60) & 0x00FF00, 0x000800u);
+}
+
+/// Zeros compile to an empty program, and every picture would be black.
+TEST_F(Shaders, FilesThatAreNoTextEndTheStartByTheirName)
+{
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tarvex-shaders";
+    const auto start = [&](const std::string& text)
+    {
+        remove_all(folder);
+        create_directories(folder / "pcdata/pshader");
+        std::ofstream(folder / "pcdata/pshader" / (std::string(pixelPrograms[0].name) + ".pso")) << text;
+        MountChannels(folder);
+        CreatePixelShaders();
+    };
+    EXPECT_EXIT(start(std::string(100, '\0')), testing::ExitedWithCode(1), "no text");
+    EXPECT_EXIT(start(""), testing::ExitedWithCode(1), "no text");
+    EXPECT_EXIT((MountChannels("/nowhere"), CreatePixelShaders()), testing::ExitedWithCode(1),
+                "can't be read");
+    remove_all(folder);
 }

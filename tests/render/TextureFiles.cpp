@@ -5,6 +5,7 @@
 #include "common/ByteWriter.h"
 #include "common/TextureWriter.h"
 #include "core/Heap.h"
+#include "core/Log.h"
 #include "files/Backends.h"
 #include "files/LoadRequests.h"
 #include "render/TextureFiles.h"
@@ -285,6 +286,13 @@ TEST_F(TextureFiles, WhoeverAsksForAFileGetsTheSameTexture)
     EXPECT_TRUE(first && first->surface);
     EXPECT_EQ(first, second);
     EXPECT_NE(first, other);
+
+    static std::string log;
+    log.clear();
+    LogSink = [](const char* text) { log += text; };
+    EXPECT_EQ(OpenTextureFromFile("exe(noassert)|c.tex"), nullptr);
+    LogSink = nullptr;
+    EXPECT_NE(log.find("c.tex"), log.npos) << log;
     EndHeapScope(GetGlobalHeap());
 }
 

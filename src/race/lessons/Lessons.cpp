@@ -49,7 +49,6 @@ constexpr TextId textOfWarning[] = {1149, 1150, 1151, 1152, 1153, 1148, 1154};
 
 // The lessons of the script
 
-static constexpr size_t mostTutorials = 8;
 static std::vector<TutorialData> tutorials;
 
 void LoadTutorials()
