@@ -45,6 +45,7 @@ static Image Frame(const Image& figure, uint32_t team)
 void MakePortraits(const MeshModel& rider, const fs::path& list, const fs::path& data)
 {
     fs::create_directories(data / "frontend");
+    const Image folds = ReadTexture(data / "riders/textures/nm_gp2004_rider.tex");
     uint32_t team = 0;
     for (SourceLines lines(list); lines.NextLine();)
     {
@@ -64,8 +65,11 @@ void MakePortraits(const MeshModel& rider, const fs::path& list, const fs::path&
         Photograph photograph(side, side, viewpoint);
         for (const MeshPiece& piece : rider.pieces)
         {
-            const Image& picture = pictures[piece.material.layers[0].texture == MeshPart::External(1)];
-            photograph.Add(piece, picture, piece.group == visor ? 0.3f : 0.04f);
+            const bool isHelmet = piece.material.layers[0].texture == MeshPart::External(1);
+            Photograph::Look look{.relief = isHelmet ? nullptr : &folds};
+            if (piece.group == visor)
+                look = {.mirror = 0.22f, .glass = 0.6f};
+            photograph.Add(piece, pictures[isHelmet], look);
         }
         const std::vector<std::byte> file =
             MakeTextureFile(Frame(photograph.Develop(), team), {.type = TEX_RGBA32, .flags = 0, .levels = 3});
