@@ -47,23 +47,35 @@ TEST_F(ComputerRiderTest, RacesAreWorthWatching)
         }
 }
 
+/// The best lap of the few fastest riders, seconds.
+static float RideBestLap(const char* track, AIDifficulty difficulty)
+{
+    const auto race = MakeRace({.track = track, .difficulty = difficulty, .laps = 3, .bikes = 6});
+    Spectator spectator(*race);
+    while (!spectator.IsOver() && race->clock < 60 * 400)
+    {
+        Tick(*race);
+        spectator.Watch();
+    }
+    const std::vector<float> laps = spectator.BestLaps();
+    return laps.empty() ? 0 : laps.front();
+}
+
+/// Each difficulty is some percent faster than the one before; the easiest riders are a tenth slower than the best.
 TEST_F(ComputerRiderTest, HarderRidersAreFaster)
 {
-    float before = 1000;
-    for (const AIDifficulty difficulty :
-         {AIDifficulty::Easy, AIDifficulty::Normal, AIDifficulty::Hard, AIDifficulty::Legend})
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
-        const auto race = MakeRace({.difficulty = difficulty, .laps = 2, .bikes = 6});
-        Spectator spectator(*race);
-        while (!spectator.IsOver() && race->clock < 60 * 400)
-        {
-            Tick(*race);
-            spectator.Watch();
-        }
-        const std::vector<float> laps = spectator.BestLaps();
-        ASSERT_FALSE(laps.empty());
-        EXPECT_LT(laps.front(), before) << int(difficulty);
-        before = laps.front();
+        SCOPED_TRACE(track);
+        std::vector<float> laps;
+        for (const AIDifficulty difficulty :
+             {AIDifficulty::Easy, AIDifficulty::Normal, AIDifficulty::Hard, AIDifficulty::Legend})
+            laps.push_back(RideBestLap(track, difficulty));
+        ASSERT_GT(laps.back(), 60);
+        for (size_t i = 1; i < laps.size(); ++i)
+            EXPECT_LT(laps[i], laps[i - 1] * 0.995f) << i;
+        EXPECT_GT(laps.front() / laps.back(), 1.07f);
+        EXPECT_LT(laps.front() / laps.back(), 1.13f);
     }
 }
 
