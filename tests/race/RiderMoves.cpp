@@ -19,7 +19,7 @@ protected:
         ClearGrid();
     }
     /// A rider at speed.
-    Rider& Ride()
+    Rider& RideAlong()
     {
         RideOff(2);
         return *race->bikes[0]->rider;
@@ -79,7 +79,7 @@ protected:
 
 TEST_F(RiderMoves, NothingJumps)
 {
-    Rider& rider = Ride();
+    Rider& rider = RideAlong();
     ASSERT_EQ(rider.clip->Kind(), ClipRiding);
     for (const auto* const table : {&rider.assets.poses, &rider.assets.played})
         for (const RiderClip& clip : *table)
@@ -99,9 +99,54 @@ TEST_F(RiderMoves, NothingJumps)
         }
 }
 
+/// While he rides anything may begin; a gesture is cut short by a donut, and a celebration also when he stops.
+static bool MayCutShort(const RiderClip& first, const RiderClip& second)
+{
+    const bool isDonut = second.handler == &Donut || second.handler == &Powerslide;
+    return first.handler == &Ride || isDonut || (first.handler == &Idle && second.handler == &Stop);
+}
+
+TEST_F(RiderMoves, NothingIsCutShortWithAJump)
+{
+    Rider& rider = RideAlong();
+    for (const auto* const table : {&rider.assets.poses, &rider.assets.played})
+        for (const RiderClip& first : *table)
+            for (const auto* const next : {&rider.assets.poses, &rider.assets.played})
+                for (const RiderClip& second : *next)
+                {
+                    if (first.handler == &Fall || second.handler == &Fall || !MayCutShort(first, second))
+                        continue;
+                    SetClip(rider, &first);
+                    LargestStep(rider, 25);
+                    SetClip(rider, &second);
+                    EXPECT_LT(LargestStep(rider, 15), hand) << first.name << " to " << second.name;
+                }
+}
+
+TEST_F(RiderMoves, EveryFallGoesOnAsTheRulesAllow)
+{
+    Rider& rider = RideAlong();
+    const std::vector<RiderClip>& table = rider.assets.played;
+    for (const RiderClip& first : table)
+        for (const RiderClip& second : table)
+        {
+            if (first.handler != &Fall || second.handler != &Fall || second.from != first.to)
+                continue;
+            rider.Reset();
+            LargestStep(rider, 30);
+            rider.bike.physics->body.crashed = true;
+            FallInto(rider, first);
+            while (rider.clip == &first && !rider.player.HasEnded())
+                UpdateRider(rider);
+            SetClip(rider, &second);
+            ASSERT_LT(LargestStep(rider, 20), thrownLimb) << first.name << " to " << second.name;
+            rider.bike.physics->body.crashed = false;
+        }
+}
+
 TEST_F(RiderMoves, RecordingsBringRidersBack)
 {
-    Rider& rider = Ride();
+    Rider& rider = RideAlong();
     for (const bool falls : {false, true})
     {
         rider.bike.physics->body.crashed = falls;

@@ -12,7 +12,7 @@ constexpr uint32_t maxBones = 24; ///< that a mesh can have
 
 static float UnpackComponent(int16_t value)
 {
-    return float(value + 32767) * 3.05189751728137e-05f - 1;
+    return float(2 * value + 1) / 65533; // -32767 is -1, 32766 is 1, exactly
 }
 
 Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)

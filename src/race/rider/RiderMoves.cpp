@@ -54,10 +54,8 @@ static float Tucked(const Rider& rider)
 
 void SetClip(Rider& rider, const RiderClip* clip)
 {
-    if (rider.clip != clip)
-        rider.blendTicks = 0;
     rider.clip = clip;
-    rider.clipFrame = 0;
+    rider.clipFrame = rider.blendTicks = 0;
     rider.player.Start(clip && clip->movement ? &*clip->movement : nullptr);
 }
 
@@ -132,7 +130,7 @@ static void ShowClipFrame(Rider& rider, int easeTicks)
     ShowFrame(rider, *rider.clip, rider.clipFrame, EaseIn(rider, easeTicks), false);
 }
 
-constexpr int slowly = 20, quickly = 12; ///< ticks into a movement
+constexpr int slowly = 22, quickly = 12; ///< ticks into a movement
 
 // What may interrupt a movement. The first that does ends the tick.
 
