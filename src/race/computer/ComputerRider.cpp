@@ -220,7 +220,7 @@ void Decision::ChooseLane()
     const float urgency = soonest > 10  ? 0.5f - (soonest - 10) * 0.0005f
                           : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
                                         : 1;
-    constexpr float edge = 0.95f;
+    constexpr float edge = 0.88f;
     const float wanted =
         std::clamp(urgency * middleOf(best), -edge - cursor.lineOffset, edge - cursor.lineOffset);
     rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
