@@ -11,6 +11,7 @@
 //     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
 //     hold KEY, release KEY
 //     pads COUNT                plugs in so many controllers, numbered from 0
+//     unplug NUMBER             takes a controller away
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
 //     players COUNT             before the race: so many share the screen
 //     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
@@ -242,6 +243,13 @@ static void AddPads(int count)
     OpenInput();
 }
 
+static void Unplug(size_t number)
+{
+    for (int i = 0; i < SDL_NumJoysticks(); ++i)
+        if (SDL_JoystickGetDeviceInstanceID(i) == SDL_JoystickInstanceID(pads.at(number)))
+            SDL_JoystickDetachVirtual(i);
+}
+
 static void PressPad(size_t number, const std::string& name)
 {
     const int button = SDL_GameControllerGetButtonFromString(name.c_str());
@@ -321,6 +329,8 @@ static void Play(std::istream& script)
             const size_t pad = size_t(number());
             PressPad(pad, text());
         }
+        else if (word == "unplug")
+            Unplug(size_t(number()));
         else if (word == "players")
             AddPlayers(number());
         else if (word == "editor")
