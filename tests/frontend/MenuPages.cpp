@@ -1,10 +1,12 @@
 // Single pages, steered by a player who is signed in.
 
+#include "core/Cheats.h"
 #include "core/Heap.h"
 #include "frontend/Extras.h"
 #include "frontend/Garage.h"
 #include "frontend/OptionPages.h"
 #include "frontend/TrackSelect.h"
+#include "frontend/Videos.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/UnlockableGoals.h"
 #include "input/PlayerInput.h"
@@ -81,6 +83,41 @@ TEST_F(MenuPages, WhatIsLockedStandsInGroups)
                                               unlockableGoals[2].DescribeShort()}));
     Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect});
     EXPECT_EQ(Menu().selection, 4) << "blank rows are stepped over, and nothing happens to the others";
+}
+
+TEST_F(MenuPages, VideosThatNobodyHasEarnedSayWhatForInstead)
+{
+    using Goal = UnlockableGoalData;
+    unlockableGoals = {{.reward = Goal::Video, .rewardParameter = 3, .requirement = Goal::RacePosition},
+                       {.reward = Goal::Difficulty, .rewardParameter = 4, .requirement = Goal::RacePosition},
+                       {.reward = Goal::Video, .rewardParameter = 4, .requirement = Goal::RacePosition}};
+    Unlock(player.record.unlockBits, firstVideoUnlockBit + 4);
+    ShowVideos();
+    ASSERT_EQ(Menu().items.size(), 3u) << "two videos and a blank row";
+    EXPECT_TRUE(Menu().items[0].locked);
+    EXPECT_FALSE(Menu().items[1].locked);
+    Press({ButtonSelect});
+    EXPECT_TRUE(CurrentScreen(4)) << "the description";
+    Press({ButtonSelect, ButtonDown, ButtonDown});
+    EXPECT_EQ(Menu().selection, 1) << "the blank row is never reached";
+}
+
+TEST_F(MenuPages, PictureEffectsAreTriedOnThePageAndGoWithIt)
+{
+    PictureCheatChoice choice;
+    ShowPictureCheats(choice);
+    Press({ButtonSelect, ButtonRight});
+    EXPECT_TRUE(renderCheats[Cheat::Toon]) << "while it is only looked at";
+    Press({ButtonBack});
+    EXPECT_FALSE(renderCheats[Cheat::Toon]);
+    Press({ButtonSelect, ButtonRight, ButtonRight, ButtonSelect, ButtonDown, ButtonSelect, ButtonRight,
+           ButtonSelect});
+    EXPECT_TRUE(renderCheats[Cheat::Wireframe]);
+    Press({ButtonBack});
+    EXPECT_FALSE(renderCheats[Cheat::Wireframe]);
+    EXPECT_EQ(choice.cheat, int(Cheat::Wireframe));
+    EXPECT_EQ(choice.mirrorsTrack, 1);
+    EXPECT_EQ(choice.reversesTrack, 0);
 }
 
 TEST_F(MenuPages, OnlyOpenTracksAreTaken)
