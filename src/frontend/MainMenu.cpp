@@ -77,6 +77,7 @@ void ShowMainMenu(MainMenuRow selection)
                                    {LookupText(textQuit)}};
     const auto menu = std::make_shared<FirstMenu>("", std::move(items));
     menu->skin = look::Skin::Neutral;
+    menu->back = LookupText(textQuit);
     menu->Select(int(selection));
     GoToScreen(menu, FollowMainMenu, -1, Way::Sideways);
 }

@@ -163,9 +163,11 @@ protected:
         const TrackData& track = tracks[size_t(choices.Track())];
         DrawMenuTrackMap(track.index, {x, ContentMiddle() - 0.01f}, 2 * mapSize, choices.Flags() & 1);
         Print(track.locationName.Text(), {x, ContentMiddle() + 0.178f}, text, paper, Middle);
-        Print(FormatText("%d%s", track.length, LookupText(textMetres)) + "   " +
-                  FormatText("%(%d)s", track.numTurns, LookupText(textCorners)),
-              {x, ContentMiddle() + 0.205f}, label, steel, Middle);
+        std::string facts = FormatText("%d%s", track.length, LookupText(textMetres)) + "   " +
+                            FormatText("%(%d)s", track.numTurns, LookupText(textCorners));
+        if (choices.championship == 0) // the others always ride in the sun
+            facts += std::string("   ") + LookupText(textFirstWeather + TextId(choices.GetWeather()));
+        Print(facts, {x, ContentMiddle() + 0.205f}, label, steel, Middle, 2 * (1 - margin - x));
     }
 };
 

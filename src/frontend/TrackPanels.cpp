@@ -150,7 +150,6 @@ static Texture* WeatherIcon(int track, int weather)
 
 float DrawWeatherPanel(float x, float y, int track, int weather, float cursor)
 {
-    constexpr TextId textFirstWeather = 1740;
     constexpr int weathers = 3;
     DrawPanel({{x, y}, {1, y + weatherHeight}}, 0.7f, true);
     const float middle = y + weatherHeight / 2;

@@ -145,7 +145,7 @@ private:
         for (const TextState& text : texts)
         {
             DrawPanel({{left - panelInset, y - panelInset}, {1, y + text.height + panelInset}}, 0.7f, true);
-            DrawTextState({left, y}, text, AlignTop);
+            DrawTextState({left, y}, text, AlignTop | AlignLeft);
             y += text.height + panelsGap;
         }
     }
