@@ -17,6 +17,7 @@
 using namespace look;
 
 static FloatTweakVariable mapSize{"frontend/quickrace/spline_size", 0.16f, 0, 1};
+static IntTweakVariable shownLaps{"frontend/options_screen/scoreboards/num_scores", 9, 0, 12};
 
 static std::vector<EnumChoice> ListChampionships()
 {
@@ -183,12 +184,11 @@ protected:
     /// The best laps on this machine.
     void DrawAside() override
     {
-        constexpr int mostLaps = 9;
         const float x = 0.64f, top = topBarBottom + 0.03f, pitch = 0.034f;
-        DrawPanel({{x, top}, {1, top + 0.055f + float(mostLaps) * pitch}}, 0.7f, true);
+        DrawPanel({{x, top}, {1, top + 0.055f + float(shownLaps) * pitch}}, 0.7f, true);
         Print(tracks[size_t(choices.Track())].locationName.Text(), {x + 0.015f, top + 0.025f}, text, paper,
               Left, 1 - margin - x - 0.015f);
-        for (int i = 0; i < mostLaps; ++i)
+        for (int i = 0; i < shownLaps; ++i)
         {
             const BestLap& lap = settings.bestLaps[size_t(choices.Track())][size_t(i)];
             const float y = top + 0.062f + float(i) * pitch;

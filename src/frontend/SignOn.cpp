@@ -52,21 +52,22 @@ struct Panel
 class SignOnPage : public Page, public RiderStage
 {
 public:
-    SignOnPage(std::string title, std::vector<JoiningPlayer> remembered)
+    SignOnPage(std::string title, SignInRule rule, std::vector<JoiningPlayer> remembered)
         : Page(std::move(title)), remembered(std::move(remembered))
     {
-        ListProfiles();
+        hasMore = ListProfiles();
         for (Panel& panel : panels)
             panel.Select(FirstRow());
-        if (Panel& first = panels[size_t(FindLastPressed())]; this->remembered.empty())
-            first.joined = first.isInvited = true; // who came here need not press once more
         for (const JoiningPlayer& player : this->remembered)
             if (IsConnected(player.pad))
             {
                 Panel& panel = panels[size_t(player.pad)];
-                panel.joined = true;
+                panel.joined = rule != SignInRule::OnePlayer;
                 SelectProfile(panel, player.name);
             }
+        if (Panel& last = panels[size_t(FindLastPressed())];
+            this->remembered.empty() || rule == SignInRule::OnePlayer)
+            last.joined = last.isInvited = true; // who came here need not press once more
     }
 
     void Enter() override
@@ -216,13 +217,12 @@ private:
         panel.Select(found == names.end() ? GuestRow() : int(found - names.begin()));
     }
 
-    /// Reads them from the disk; everybody keeps what is selected.
-    void ListProfiles()
+    /// Reads them from the disk; everybody keeps what is selected. True when there are more than can be listed.
+    bool ListProfiles()
     {
         const std::vector<std::string> before = std::exchange(names, {});
         const SavedProfiles saved = FindSavedProfiles();
         names = saved.names;
-        hasMore = saved.hasMore;
         std::vector<MenuItem> items;
         for (const std::string& name : names)
             items.push_back({name});
@@ -238,6 +238,7 @@ private:
                 panel.Select(GuestRow() - fromEnd);
         }
         MarkTakenProfiles();
+        return saved.hasMore;
     }
 
     /// Two players can't have the same profile.
@@ -452,7 +453,7 @@ private:
 static void ShowSignOn(TextId title, SignInRule rule, const std::vector<JoiningPlayer>& remembered,
                        std::function<void()> signedIn, std::function<void()> left)
 {
-    const auto page = std::make_shared<SignOnPage>(LookupText(title), remembered);
+    const auto page = std::make_shared<SignOnPage>(LookupText(title), rule, remembered);
     GoToScreen(page,
                [=, page = page.get()](int result)
                {
