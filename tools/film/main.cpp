@@ -28,7 +28,8 @@
 //     language NAME             what is opened from now on speaks it
 //     screen WIDTH HEIGHT       the size of the pictures from now on
 //     type TEXT
-//     time COUNT                prints what the frame of this moment costs the processor: the least of COUNT draws
+//     time COUNT                prints what the frame of this moment costs the processor, and what of it the game's own
+//                               thread: the least of COUNT draws
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
 //     sound NAME                saves what is heard from here on as FOLDER/NAME.wav
@@ -214,17 +215,27 @@ static RaceBike* WaitForFall()
     throw std::runtime_error("nobody falls");
 }
 
+static double SecondsOf(clockid_t clock)
+{
+    timespec time{};
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
 static void PrintFrameTime(int count)
 {
-    double least = 1e9;
+    double least = 1e9, ours = 1e9;
     for (; count > 0; --count)
     {
-        const std::clock_t before = std::clock();
+        const double before = SecondsOf(CLOCK_PROCESS_CPUTIME_ID),
+                     oursBefore = SecondsOf(CLOCK_THREAD_CPUTIME_ID);
         Draw();
         platform::BackBuffer().Read(); // a driver may draw later
-        least = std::min(least, double(std::clock() - before) / CLOCKS_PER_SEC);
+        least = std::min(least, SecondsOf(CLOCK_PROCESS_CPUTIME_ID) - before);
+        ours = std::min(ours, SecondsOf(CLOCK_THREAD_CPUTIME_ID) - oursBefore);
     }
-    std::printf("%.1f ms, of all cores together\n", least * 1000);
+    std::printf("%.1f ms of all cores together, %.1f of them of the game's own thread\n", least * 1000,
+                ours * 1000);
 }
 
 static void Photograph(const std::string& name)

@@ -12,6 +12,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/cameras/CameraSets.h"
 #include "view/effects/EffectSources.h"
 #include "view/effects/OncePerRace.h"
 
@@ -210,7 +211,11 @@ static LensLook LookOf(const Camera& camera)
     LensLook look;
     if (camera.IsBesideTrack())
     {
-        const float zoom = look.scale = camera.zoom > 2 ? camera.zoom / 2 : 1.5f;
+        constexpr uint32_t zooms =
+            CameraNode::KeepsFraming | CameraNode::ZoomsByChance | CameraNode::ZoomsAtExit;
+        const CameraNode* const node = camera.Node();
+        const bool isZoomed = camera.zoom > 2 || (node && node->flags & zooms);
+        const float zoom = look.scale = isZoomed ? camera.zoom / 2 : 1.5f;
         look.alpha = zoom < 5 ? std::clamp((zoom - 0.9f) * 2.857143f, 0.0f, 1.0f)
                               : std::clamp((25 - zoom) * 0.05f, 0.0f, 1.0f);
     }
