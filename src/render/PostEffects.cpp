@@ -52,7 +52,7 @@ static TexturePoint UsedPart(const Texture& texture)
     return {float(currentMode.width) / float(layout.width), float(currentMode.height) / float(layout.height)};
 }
 
-void DrawTargetPass(Texture& picture, uint32_t stageBytes)
+void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& light)
 {
     // Half a pixel of the target leads to the middle of the texels that it covers.
     const platform::SurfaceLayout& target = GetBoundTarget().Layout();
@@ -62,10 +62,12 @@ void DrawTargetPass(Texture& picture, uint32_t stageBytes)
     Texture* const textures[] = {&picture};
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     BindDrawTextures(textures, stageBytes, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
-    AddBatchQuad24({{{0, 0, 0}, 0xFF808080, {{u, v}}},
-                    {{1, 0, 0}, 0xFF808080, {{right + u, v}}},
-                    {{1, 1, 0}, 0xFF808080, {{right + u, bottom + v}}},
-                    {{0, 1, 0}, 0xFF808080, {{u, bottom + v}}}});
+    const auto channel = [](float factor) { return std::clamp(int(128 * factor), 0, 255); };
+    const uint32_t colour = PackColour(channel(light.red), channel(light.green), channel(light.blue));
+    AddBatchQuad24({{{0, 0, 0}, colour, {{u, v}}},
+                    {{1, 0, 0}, colour, {{right + u, v}}},
+                    {{1, 1, 0}, colour, {{right + u, bottom + v}}},
+                    {{0, 1, 0}, colour, {{u, bottom + v}}}});
     FlushBatch();
 }
 

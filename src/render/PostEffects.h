@@ -48,7 +48,7 @@ void DrawScreenShade();
 void CaptureReflection();
 
 /// Draws a picture over the whole of the current target.
-void DrawTargetPass(Texture& picture, uint32_t stageBytes);
+void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& light = {1, 1, 1});
 
 /// Targets that effects share because they never need them at the same time. Any of them may lack a surface.
 struct SharedTargets

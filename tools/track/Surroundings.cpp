@@ -225,7 +225,7 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         set("clip/farclip", far);
         set("clip/nearclip", 0.25);
         set("clip/minnearclip", 0.15);
-        set("shadow", weather == 0 ? 120 : 60, true);
+        set("shadow", weather > 0 ? 60 : isNight ? 85 : 120, true); // a street has many lamps
         set("lod/2", 7, true);
         set("lod/1", 14, true);
         // Only what is really bright glows.

@@ -198,7 +198,9 @@ void CopyPictureForDrops(const Camera& camera)
         return platform::CopyPicture(platform::BackBuffer(), sharedTargets.canvas->surface);
     const KeepCamera keep;
     const DrawInto into(*sharedTargets.canvas);
-    DrawTargetPass(*picture, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
+    // On a windscreen they are a part of the picture, which gets its tint later.
+    const LightColour tint = RainsOnWindscreen(camera) ? LightColour{1, 1, 1} : camera.tint;
+    DrawTargetPass(*picture, STAGE_COLOUR | STAGE_VERTEX_ALPHA, tint);
 }
 
 /// Cameras beside the track have lenses of their own: drops grow with the zoom, and blur away at its ends.
