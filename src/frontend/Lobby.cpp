@@ -14,6 +14,7 @@
 #include "ui/TextPages.h"
 
 #include <algorithm>
+#include <sstream>
 
 using namespace look;
 
@@ -120,6 +121,7 @@ public:
         }
     }
 
+    void Update() override { ++steps; }
     int HandleInput(uint32_t buttons) override
     {
         if (!session)
@@ -136,10 +138,10 @@ protected:
     {
         if (!session || !session->active)
             return;
-        DrawPlayers();
+        const float bottom = DrawPlayers();
         DrawRace();
         if (IsShared())
-            DrawConversation();
+            DrawConversation(bottom);
     }
 
     std::vector<Hint> Hints() const override
@@ -155,7 +157,8 @@ protected:
 private:
     static bool IsShared() { return session->kind == Session::Kind::Lan; }
 
-    void DrawPlayers() const
+    /// Down to where the others may write.
+    float DrawPlayers() const
     {
         const std::vector<Session::RosterEntry> players = ListPlayers();
         const float missing = float(std::clamp(mostRiders - int(players.size()), 0, int(mostMissing)));
@@ -177,6 +180,7 @@ private:
                                {{right - iconSize, y - iconSize}, {right + iconSize, y + iconSize}});
             y += pitch;
         }
+        return y;
     }
 
     /// What comes next, on the right.
@@ -189,6 +193,9 @@ private:
         if (const std::string progress = DescribeProgress(); IsShared() && !progress.empty())
             lines.push_back(progress);
         lines.push_back(DescribeTrack(race));
+        if (o.raceCount > 1)
+            lines.push_back(LabelValue(LookupText(textRaces),
+                                       std::to_string(o.raceNumber + 1) + "/" + std::to_string(o.raceCount)));
         if (session->championship == 0)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
         if (session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify)) // else it stands below
@@ -212,23 +219,51 @@ private:
                   1 - margin - left - 0.02f);
     }
 
-    static void DrawConversation()
+    /// The newest line at the bottom, as many as there is room for below the players.
+    void DrawConversation(float top) const
     {
-        constexpr size_t shown = 5;
-        constexpr float pitch = 0.024f;
+        constexpr size_t shown = 7;
+        constexpr float pitch = 0.024f, width = 0.55f;
         const std::deque<SessionLine>& lines = session->lines;
         float y = contentBottom - 0.015f;
         if (IsChatOpen())
-            Print("> " + chatLine + "_", {margin, y}, label, paper, Left, 0.55f);
+            Print("> " + chatLine + (steps % 60 < 30 ? "_" : ""), {margin, y}, label, paper, Left, width);
         for (size_t i = 0; i < std::min(shown, lines.size()); ++i)
         {
             const SessionLine& line = lines[lines.size() - 1 - i];
             const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";
-            Print(sender + line.text, {margin, y -= pitch}, label, line.colour, Left, 0.55f);
+            const std::vector<std::string> parts = Wrap(sender + line.text, width);
+            for (auto part = parts.rbegin(); part != parts.rend() && y - pitch > top; ++part)
+                Print(*part, {margin, y -= pitch}, label, Readable(line.colour), Left, width);
         }
     }
 
+    static std::vector<std::string> Wrap(const std::string& text, float width)
+    {
+        std::vector<std::string> lines(1);
+        std::istringstream words(text);
+        for (std::string word; words >> word;)
+        {
+            std::string& line = lines.back();
+            const std::string longer = line.empty() ? word : line + " " + word;
+            if (!line.empty() && Width(longer, label) > width)
+                lines.push_back(word);
+            else
+                line = longer;
+        }
+        return lines;
+    }
+
+    /// Of a colour that also says whose row is whose: letters must not be as dark as the page.
+    static Colour Readable(Colour colour)
+    {
+        for (uint8_t* part : {&colour.red, &colour.green, &colour.blue})
+            *part = uint8_t(*part + (255 - *part) * 2 / 5);
+        return colour;
+    }
+
     std::array<std::unique_ptr<Texture>, LobbyIconCount> icons;
+    int steps = 0;
 };
 
 // What follows

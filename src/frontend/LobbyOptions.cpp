@@ -130,34 +130,80 @@ static bool MayComment(const NetPeer& peer)
     return peer.playerCount == 1 && !peer.players[0].flag;
 }
 
+/// Who somebody is, on the right of the page.
+static void DrawPlayerStatus(uint16_t id)
+{
+    const NetPlayer* const player = session ? session->FindPlayer(id) : nullptr;
+    if (!player)
+        return;
+    constexpr float left = 0.63f, high = 0.2f;
+    const float top = look::ContentMiddle() - high / 2, width = 1 - look::margin - left - 0.02f;
+    look::DrawPanel({{left, top}, {1, top + high}}, 0.7f, true);
+    look::Print(player->DisplayName(), {left + 0.02f, top + 0.035f}, look::text, look::paper, look::Left,
+                width);
+    const NetPeer& peer = *session->PeerOfPlayer(id);
+    const bool inMenus = GetGameStateFlags() & InFrontend;
+    if (inMenus ? session->selectedPeer == peer.id : peer.lobbyMark == 3)
+        PrintText(LookupText(textCommentates), TextStyle(look::label, look::quiet),
+                  {{left + 0.02f, top + 0.06f}, {left + 0.02f + width, top + high}}, AlignTop | TextWrap);
+}
+
+/// What the host may do with a player. It goes with him.
+class EditFriendScreen : public MenuScreen
+{
+public:
+    EditFriendScreen(const NetPlayer& player, std::vector<MenuItem> items)
+        : MenuScreen(player.DisplayName(), std::move(items)), id(player.id)
+    {
+    }
+    int HandleInput(uint32_t buttons) override
+    {
+        return session && session->FindPlayer(id) ? MenuScreen::HandleInput(buttons) : int(Back);
+    }
+
+protected:
+    void DrawContent(bool hasFocus) override
+    {
+        MenuScreen::DrawContent(hasFocus);
+        DrawPlayerStatus(id);
+    }
+
+private:
+    const uint16_t id;
+};
+
+static void AskToDisconnect(const std::string& name, uint16_t peer)
+{
+    ShowAlert(FormatText("%(%s)s", name, LookupText(textDisconnectQuestion)), {},
+              [peer](int answer)
+              {
+                  if (answer != 0 || !session)
+                      return;
+                  session->Disconnect(peer);
+                  GoBack();
+              },
+              {.mayGoBack = true});
+}
+
 static void ShowPlayerActions(uint16_t id)
 {
     const NetPlayer* const player = session->FindPlayer(id);
-    const NetPeer* const peer = session->PeerOfPlayer(id);
-    if (!player)
+    if (!player || !session->hosting)
         return;
-    const bool isSelected = session->selectedPeer == peer->id;
+    const NetPeer& peer = *session->PeerOfPlayer(id);
+    const bool isSelected = session->selectedPeer == peer.id;
     const bool inMenus = GetGameStateFlags() & InFrontend;
-    const std::string name = player->DisplayName();
     std::vector<MenuItem> items = {{LookupText(textDisconnect)}};
-    if (inMenus && (isSelected || MayComment(*peer)))
+    if (inMenus && (isSelected || MayComment(peer)))
         items.push_back({LookupText(isSelected ? textBackOnBike : textMakeCommentator)});
-    GoToScreen(std::make_shared<MenuScreen>(name, std::move(items)),
-               [name, isSelected, peer = peer->id](int row)
+    GoToScreen(std::make_shared<EditFriendScreen>(*player, std::move(items)),
+               [name = player->DisplayName(), isSelected, peer = peer.id](int row)
                {
+                   if (row == 0)
+                       return AskToDisconnect(name, peer);
                    if (row == 1 && session)
                        session->Select(isSelected ? 0 : peer);
-                   if (row != 0)
-                       return GoBack();
-                   ShowAlert(FormatText("%(%s)s", name, LookupText(textDisconnectQuestion)), {},
-                             [peer](int answer)
-                             {
-                                 if (answer != 0 || !session)
-                                     return;
-                                 session->Disconnect(peer);
-                                 GoBack();
-                             },
-                             {.mayGoBack = true});
+                   GoBack();
                });
 }
 
@@ -184,6 +230,8 @@ protected:
         MenuScreen::DrawContent(hasFocus);
         if (items.empty())
             look::Print(LookupText(textNobodyElse), {x, look::ContentMiddle()}, look::text, look::quiet);
+        else if (size_t(selection) < ids.size())
+            DrawPlayerStatus(ids[size_t(selection)]);
     }
 
 private:

@@ -18,6 +18,22 @@
 
 // Joining
 
+/// Players who share a screen should tell their bikes apart: nobody is offered the rider of one before him.
+static void OfferOtherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
+{
+    const auto isTaken = [&](const RiderChoice& choice)
+    {
+        return std::ranges::any_of(before, [&](PlayerProfile* other)
+                                   { return other->ChoiceForClass(championship).rider == choice.rider; });
+    };
+    if (!isTaken(player.ChoiceForClass(championship)))
+        return;
+    for (const RiderChoice& choice :
+         ListSelectableRiders(player.ChoiceSource(), championship, NoGarage | AllRidersUnlocked))
+        if (!isTaken(choice))
+            return player.SelectBike(choice);
+}
+
 void ChooseRiders(int championship, std::function<void()> chosen)
 {
     // One after the other; who goes back gives the page to the player before.
@@ -26,6 +42,7 @@ void ChooseRiders(int championship, std::function<void()> chosen)
         const std::vector<PlayerProfile*> players = ActivePlayers();
         if (place >= players.size())
             return chosen();
+        OfferOtherRider(*players[place], std::span(players).first(place), championship);
         const auto page = std::make_shared<RiderSelectScreen>(*players[place], championship,
                                                               uint32_t(NoGarage) | AllRidersUnlocked);
         page->subtitle = players[place]->record.name;

@@ -4,6 +4,7 @@
 
 #include "app/MainLoop.h"
 #include "input/KeyRing.h"
+#include "net/NetGame.h"
 #include "platform/Keys.h"
 
 #include <SDL.h>
@@ -99,6 +100,17 @@ TEST_F(MainLoopTest, RestsWithoutTheFocus)
     EXPECT_EQ(FrameCounter, frames + 1) << "what another window has covered is shown again";
     EXPECT_FALSE(IsKeyDown('A'));
     EXPECT_EQ(FocusLossCountdown, 15);
+}
+
+TEST_F(MainLoopTest, GoesOnWithoutTheFocusWhileOthersPlay)
+{
+    HostSession(Session::Kind::Lan, 0);
+    SetWindowActive(false);
+    patience = 20;
+    const std::jthread ending = Later(platform::RequestClose);
+    RunMainLoop();
+    LeaveSession();
+    EXPECT_GT(updates, 5);
 }
 
 TEST_F(MainLoopTest, CatchesUpWithNoPause)

@@ -6,6 +6,7 @@
 
 #include "MemoryNetwork.h"
 
+#include <ctime>
 #include <memory>
 
 constexpr uint32_t IpOf(int machine)
@@ -58,12 +59,16 @@ struct Party
         for (int i = 0; i < polls; ++i)
         {
             network.Advance();
-            for (const auto& machine : machines)
-                machine->session.Poll(machine->state);
+            const std::clock_t before = std::clock();
+            machines[0]->session.Poll(machines[0]->state);
+            hostTime += std::clock() - before;
+            for (size_t guest = 1; guest < machines.size(); ++guest)
+                machines[guest]->session.Poll(machines[guest]->state);
         }
     }
     Session& operator[](int machine) { return machines[size_t(machine)]->session; }
 
     MemoryNetwork network;
     std::vector<std::unique_ptr<Machine>> machines;
+    std::clock_t hostTime = 0; ///< of the processor
 };

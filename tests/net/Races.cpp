@@ -1,5 +1,6 @@
 // Whole races of a session, over good and bad lines, with guests who vanish and strangers who lie.
 
+#include "core/SettingsLines.h"
 #include "files/Mount.h"
 #include "gamedata/Database.h"
 #include "net/Messages.h"
@@ -29,26 +30,39 @@ static std::vector<int32_t> ResultsAt(const Session& session)
     return results;
 }
 
-TEST_F(SessionRaces, EightMachinesAgreeOverAPoorLine)
+/// The number of guests: some, and as many as a race has room for.
+class FullRaces : public SessionRaces, public testing::WithParamInterface<int>
 {
-    RaceParty party(7);
+};
+INSTANTIATE_TEST_SUITE_P(Guests, FullRaces, testing::Values(7, 15));
+
+TEST_P(FullRaces, AllMachinesAgreeOverAPoorLine)
+{
+    ExecuteConfigLine("net/bandwidth=1024"); // as the game is shipped
+    const int count = GetParam() + 1;
+    RaceParty party(GetParam());
     party.network.faults = {.delay = 6, .jitter = 2, .lossPercent = 5, .repeatPercent = 2};
     party.JoinAll();
-    party.Run(1200);
+    party.Run(2400);
     ASSERT_TRUE(party.Start());
     EXPECT_EQ(party[0].riders.size(), 16u) << "computer riders fill the grid";
 
     const size_t sentBefore = party.machines[0]->wire.sent;
+    party.hostTime = 0;
     party.Ride(raceLength);
+    const double share = double(party.hostTime) / CLOCKS_PER_SEC / (raceLength / 60);
+    EXPECT_LT(share, 0.02) << "of a core";
     const size_t bitsASecond = (party.machines[0]->wire.sent - sentBefore) * 8 / (raceLength / 60);
     EXPECT_LT(bitsASecond, 1'000'000u);
     EXPECT_LE(party.longestOff, 18) << "0.3 s";
+    RecordProperty("kilobitsASecond", int(bitsASecond / 1000));
+    RecordProperty("coreShare", std::to_string(share));
 
     party.Ride(900);
     for (const auto& machine : party.machines)
         machine->state = PeerState::Finished;
     party.Ride(600);
-    for (int i = 0; i < 8; ++i)
+    for (int i = 0; i < count; ++i)
     {
         ASSERT_TRUE(party[i].active) << i;
         EXPECT_EQ(ResultsAt(party[i]), ResultsAt(party[0])) << i;
@@ -58,7 +72,7 @@ TEST_F(SessionRaces, EightMachinesAgreeOverAPoorLine)
     }
     party.Run(600);
     uint32_t all = 0;
-    for (int i = 0; i < 8; ++i)
+    for (int i = 0; i < count; ++i)
         for (const auto& [peer, player] : party[i].CollectRoster(Session::WithOwn))
         {
             EXPECT_EQ(player->points, party[0].FindPlayer(player->id)->points);

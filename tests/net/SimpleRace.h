@@ -122,8 +122,11 @@ struct RaceParty : Party
             for (size_t i = 0; i < session.riders.size(); ++i)
                 races.back()->bikes[i].position = SimpleRace::PlaceAt(float(i) / 100);
             session.EnterRace(*races.back());
-            machine->state = PeerState::Rides;
+            machine->state = PeerState::BeforeStart;
         }
+        Run(120); // all see each other on the grid
+        for (const auto& machine : machines)
+            machine->state = PeerState::Rides;
         return true;
     }
     void Ride(int polls)

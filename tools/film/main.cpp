@@ -4,7 +4,7 @@
 //     film GAME FOLDER SCRIPT... [WORD=VALUE...]
 //
 // SCRIPT is a file, or its words themselves: "menu wait 20 press Return picture first". WORD=VALUE are settings of the
-// game, as on its command line.
+// game, as on its command line; so are -host, -connect ADDRESS and -port NUMBER.
 //
 //     wait STEPS                a step is 1/60 s
 //     race, menu                waits until a race runs, or the menus
@@ -428,8 +428,10 @@ int main(int count, char** words)
         char blockOfAStep[] = "sound/buffer_size=735";
         std::vector<char*> settings{blockOfAStep};
         for (int i = 3; i < count; ++i)
-            if (const std::string word = words[i]; word.find('=') != std::string::npos)
+            if (const std::string word = words[i]; word.find('=') != std::string::npos || word == "-host")
                 settings.push_back(words[i]);
+            else if (word[0] == '-' && i + 1 < count)
+                settings.insert(settings.end(), {words[i], words[i + 1]}), ++i;
             else if (std::ifstream file(word); file)
                 script += std::string(std::istreambuf_iterator<char>(file), {}) + " ";
             else
