@@ -201,6 +201,8 @@ int main(int argc, char** argv)
     LoadGame("build");
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
         RunTable(argc, argv);
+    else if (argc > 1 && std::strcmp(argv[1], "once") == 0) // for profilers
+        MeasureRace();
     else
     {
         if (MeasureRace() != MeasureRace())

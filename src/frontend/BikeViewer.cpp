@@ -173,14 +173,14 @@ void BikeViewer::StartAnywhere()
 
 void BikeViewer::Update()
 {
-    const AnimSample* frame = state->player.Step();
+    const AnimFrame* frame = state->player.Step();
     if (!frame)
     {
         state->PickMovement();
         frame = state->player.Step();
     }
     if (frame)
-        state->pose.BlendSample(frame, 1, false);
+        state->pose.BlendSample(*frame, 1, false);
     constexpr Plane floor{{0, 1, 0}, 0};
     if (state->reach)
         state->pose.BuildSkinMatrices([&](std::span<Transform> bones)

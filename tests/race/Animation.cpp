@@ -76,8 +76,8 @@ static std::vector<float> PlayedPlaces(const std::vector<std::pair<int, std::vec
     {
         places.clear();
         player.Start(&clip);
-        while (const AnimSample* const sample = player.Step())
-            places.push_back(sample->position.x);
+        while (const AnimFrame* const frame = player.Step())
+            places.push_back(frame->x[0]);
         EXPECT_EQ(player.FrameCounter(), int(places.size()));
         EXPECT_EQ(player.Step(), nullptr);
     }
@@ -119,14 +119,14 @@ TEST(Animation, BonesCarryTheSkin)
     const Skeleton skeleton = MakeSkeleton({0, 1});
     AnimPose pose(skeleton);
     const AnimSample bent[] = {MakeSample({0, 0, 3}, {0, 0, 1}, 90), MakeSample({0, 1, 0}, {0, 0, 1}, 90)};
-    pose.BlendSample(bent, 0.25f, false);
+    pose.BlendSample(AnimFrame(bent), 0.25f, false);
     pose.BuildSkinMatrices();
     const Vector3 tip{0, 2, 0};
     EXPECT_POINT(Vec3TransformByMatrix(tip, pose.SkinMatrices()[1]), -1, -1,
                  3); // the first sample counts whole
 
     const AnimSample straight[] = {MakeSample({0, 0, 1}, {0, 0, 1}, 0), MakeSample({0, 1, 0}, {0, 0, 1}, 0)};
-    pose.BlendSample(straight, 0.5f, false);
+    pose.BlendSample(AnimFrame(straight), 0.5f, false);
     pose.BuildSkinMatrices();
     const float half = std::sqrt(0.5f);
     EXPECT_POINT(Vec3TransformByMatrix(tip, pose.SkinMatrices()[1]), -half - 1, half, 2);
@@ -138,8 +138,8 @@ TEST(Animation, MirroringSwapsTheSides)
     const AnimSample samples[] = {MakeSample({0.5f, 1, 2}, {0, 1, 0}, 30),
                                   MakeSample({1, 0, 0}, {0, 0, 1}, 40), MakeSample({0, 1, 0}, {1, 0, 0}, 50)};
     AnimPose plain(skeleton), mirrored(skeleton);
-    plain.BlendSample(samples, 1, false);
-    mirrored.BlendSample(samples, 1, true);
+    plain.BlendSample(AnimFrame(samples), 1, false);
+    mirrored.BlendSample(AnimFrame(samples), 1, true);
     mirrored.BuildSkinMatrices();
     const Vector3 place = Vec3TransformByMatrix({0, 0, 1}, mirrored.WorldMatrices()[0]);
     EXPECT_POINT(place, -0.5f - std::sin(30 * 3.14159265f / 180), 1, 2 + std::cos(30 * 3.14159265f / 180));

@@ -6,8 +6,6 @@
 #include <cstring>
 #include <memory>
 
-constexpr uint32_t maxBones = 24; ///< that a mesh can have
-
 // Rotations
 
 static float UnpackComponent(int16_t value)
@@ -21,57 +19,7 @@ Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
             UnpackComponent(packed[3])};
 }
 
-/// What two rotations have in what lies between them, for many at once: sin(t x angle) / sin(angle) out of the cosine less
-/// 1 (from -1 to 0). A series needs neither sine nor arc cosine, so it has the same bits on every machine.
-template <size_t count>
-static std::array<float, count> SharesOfArcs(float t, const std::array<float, count>& cosinesLess1)
-{
-    constexpr int terms = 8;
-    constexpr float missingTerms = 1.90110745351730037f; // they weigh about as much as the last one again
-    std::array<float, terms> factors;
-    for (int i = 0; i < terms; ++i)
-    {
-        const float n = float(terms - i), scale = (i == 0 ? missingTerms : 1) / (2 * n + 1);
-        factors[size_t(i)] = scale / n * t * t - scale * n;
-    }
-    std::array<float, count> shares;
-    for (size_t i = 0; i < count; ++i)
-    {
-        float series = 1;
-        for (const float factor : factors)
-            series = 1 + series * factor * cosinesLess1[i];
-        shares[i] = t * series;
-    }
-    return shares;
-}
-
-static float CosineBetween(const Quaternion& a, const Quaternion& b)
-{
-    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-}
-
-/// With length 1, which it nearly has already; then no root is needed.
-static Quaternion Mix(const Quaternion& a, float shareOfA, const Quaternion& b, float shareOfB)
-{
-    Quaternion q{a.x * shareOfA + b.x * shareOfB, a.y * shareOfA + b.y * shareOfB,
-                 a.z * shareOfA + b.z * shareOfB, a.w * shareOfA + b.w * shareOfB};
-    const float square = CosineBetween(q, q);
-    if (square < 0.99f || square > 1.01f)
-    {
-        NormaliseQuaternion(q);
-        return q;
-    }
-    const float scale = 1.5f - 0.5f * square;
-    return {q.x * scale, q.y * scale, q.z * scale, q.w * scale};
-}
-
-Quaternion QuaternionSlerp(const Quaternion& a, const Quaternion& b, float t)
-{
-    const float cosine = CosineBetween(a, b);
-    const std::array less1{std::min(std::fabs(cosine), 1.0f) - 1};
-    const float from = SharesOfArcs(1 - t, less1)[0], to = SharesOfArcs(t, less1)[0];
-    return Mix(a, cosine < 0 ? -from : from, b, to);
-}
+using Values = AnimFrame::Values;
 
 // Skeletons
 
@@ -115,21 +63,23 @@ AnimClip::AnimClip(std::string_view path, const Skeleton& skeleton)
 {
 }
 
-AnimClip::AnimClip(Loader& loader, const Skeleton& skeleton) : boneCount(skeleton.bones.size())
+AnimClip::AnimClip(Loader& loader, const Skeleton& skeleton)
 {
-    const uint32_t bones = loader.ReadU32(), frames = loader.ReadU32();
-    if (bones != boneCount || frames == 0 ||
-        frames > size_t(loader.BytesLeft()) / (20 * std::max(boneCount, size_t(1))))
+    static_assert(sizeof(AnimSample) == 20);
+    std::vector<AnimSample> samples(skeleton.bones.size());
+    const size_t frameSize = std::max(samples.size(), size_t(1)) * sizeof(AnimSample);
+    const uint32_t bones = loader.ReadU32(), count = loader.ReadU32();
+    if (bones != samples.size() || count == 0 || count > size_t(loader.BytesLeft()) / frameSize)
     {
         loader.Fail();
-        frameCount = 1;
-        samples.resize(std::max(boneCount, size_t(1)));
+        frames.resize(1);
         return;
     }
-    frameCount = int(frames);
-    samples.resize(size_t(frames) * boneCount);
-    static_assert(sizeof(AnimSample) == 20);
-    loader.Read(samples.data(), samples.size() * sizeof(AnimSample));
+    for (uint32_t i = 0; i < count; ++i)
+    {
+        loader.Read(samples.data(), samples.size() * sizeof(AnimSample));
+        frames.emplace_back(samples);
+    }
 }
 
 PackedAnimClip::PackedAnimClip(std::string_view path, const Skeleton& skeleton)
@@ -186,7 +136,7 @@ bool AnimPlayer::Advance(Channel& channel, size_t size)
     return true;
 }
 
-const AnimSample* AnimPlayer::Step()
+const AnimFrame* AnimPlayer::Step()
 {
     if (HasEnded())
         return nullptr;
@@ -207,76 +157,161 @@ const AnimSample* AnimPlayer::Step()
         }
     }
     ++frameCounter;
-    return samples.data();
+    frame = AnimFrame(samples);
+    return &frame;
+}
+
+// Frames
+
+using Values = AnimFrame::Values;
+
+AnimFrame::AnimFrame(std::span<const AnimSample> samples)
+{
+    for (size_t i = 0; i < samples.size(); ++i)
+    {
+        x[i] = samples[i].position.x;
+        y[i] = samples[i].position.y;
+        z[i] = samples[i].position.z;
+        SetRotation(i, UnpackQuaternion(samples[i].rotation));
+    }
+}
+
+void AnimFrame::SetRotation(size_t bone, const Quaternion& q)
+{
+    turnX[bone] = q.x;
+    turnY[bone] = q.y;
+    turnZ[bone] = q.z;
+    turnW[bone] = q.w;
+}
+
+/// Each bone does what its partner on the other side did.
+static AnimFrame Mirror(const AnimFrame& frame, const Skeleton& skeleton)
+{
+    AnimFrame mirrored;
+    for (size_t i = 0; i < skeleton.bones.size(); ++i)
+    {
+        const auto partner = size_t(skeleton.bones[i].mirror);
+        mirrored.x[i] = -frame.x[partner];
+        mirrored.y[i] = frame.y[partner];
+        mirrored.z[i] = frame.z[partner];
+        mirrored.turnX[i] = -frame.turnX[partner];
+        mirrored.turnY[i] = frame.turnY[partner];
+        mirrored.turnZ[i] = frame.turnZ[partner];
+        mirrored.turnW[i] = -frame.turnW[partner];
+    }
+    return mirrored;
+}
+
+/// What two rotations have in what lies between them: sin(t x angle) / sin(angle) out of the cosine less 1 (from -1 to 0).
+/// A series needs neither sine nor arc cosine, so it has the same bits on every machine. It is off by less than 0.04 degrees.
+static Values SharesOfArcs(float t, const Values& cosinesLess1)
+{
+    struct Term
+    {
+        float square, constant; // of its factor, by t
+    };
+    static constexpr auto terms = []
+    {
+        constexpr float missingTerms = 1.76f; // they weigh about as much as three quarters of the last one
+        std::array<Term, 4> series{};
+        for (size_t i = 0; i < series.size(); ++i)
+        {
+            const float n = float(series.size() - i), scale = (i == 0 ? missingTerms : 1) / (2 * n + 1);
+            series[i] = {scale / n, scale * n};
+        }
+        return series;
+    }();
+    Values shares;
+    shares.fill(t);
+    for (const auto& [square, constant] : terms)
+    {
+        const float factor = square * t * t - constant;
+        for (size_t i = 0; i < maxBones; ++i)
+            shares[i] = t + shares[i] * factor * cosinesLess1[i];
+    }
+    return shares;
+}
+
+/// The shorter way from a to b. Plain loops over all bones, which the compiler works off four at a time.
+static AnimFrame Blend(const AnimFrame& a, const AnimFrame& b, float weight)
+{
+    Values cosines, less1;
+    for (size_t i = 0; i < maxBones; ++i)
+    {
+        cosines[i] = a.turnX[i] * b.turnX[i] + a.turnY[i] * b.turnY[i] + a.turnZ[i] * b.turnZ[i] +
+                     a.turnW[i] * b.turnW[i];
+        const float below1 = std::fabs(cosines[i]) - 1;
+        less1[i] = 0.5f * (below1 - std::fabs(below1)); // never above 0; a comparison would part the bones
+    }
+    Values from = SharesOfArcs(1 - weight, less1), to = SharesOfArcs(weight, less1);
+    for (size_t i = 0; i < maxBones; ++i)
+        from[i] = std::copysign(from[i], cosines[i]);
+
+    AnimFrame blend;
+    const auto mix = [&](Values AnimFrame::*value)
+    {
+        for (size_t i = 0; i < maxBones; ++i)
+            (blend.*value)[i] = (a.*value)[i] * from[i] + (b.*value)[i] * to[i];
+    };
+    mix(&AnimFrame::turnX);
+    mix(&AnimFrame::turnY);
+    mix(&AnimFrame::turnZ);
+    mix(&AnimFrame::turnW);
+    // Their length is nearly 1 already, so no root is needed.
+    for (size_t i = 0; i < maxBones; ++i)
+    {
+        const float square = blend.turnX[i] * blend.turnX[i] + blend.turnY[i] * blend.turnY[i] +
+                             blend.turnZ[i] * blend.turnZ[i] + blend.turnW[i] * blend.turnW[i];
+        const float scale = 1.5f - 0.5f * square;
+        blend.turnX[i] *= scale;
+        blend.turnY[i] *= scale;
+        blend.turnZ[i] *= scale;
+        blend.turnW[i] *= scale;
+    }
+    from.fill(1 - weight);
+    to.fill(weight);
+    mix(&AnimFrame::x);
+    mix(&AnimFrame::y);
+    mix(&AnimFrame::z);
+    return blend;
 }
 
 // Poses
 
-/// What a bone does in a frame, or its partner on the other side.
-static void Unpack(const Skeleton& skeleton, const AnimSample* samples, size_t bone, bool mirror,
-                   AnimPose::BonePose& pose)
+Matrix3 AnimPose::TurnRoot(const AnimFrame& frame, bool mirror)
 {
-    const AnimSample& sample = samples[mirror ? size_t(skeleton.bones[bone].mirror) : bone];
-    const float side = mirror ? -1.0f : 1.0f;
-    const auto& [x, y, z, w] = sample.rotation;
-    // Value by value: a copy of the whole would wait for each of them.
-    pose.position.x = sample.position.x * side;
-    pose.position.y = sample.position.y;
-    pose.position.z = sample.position.z;
-    pose.rotation.x = UnpackComponent(x) * side;
-    pose.rotation.y = UnpackComponent(y);
-    pose.rotation.z = UnpackComponent(z);
-    pose.rotation.w = UnpackComponent(w) * side;
+    const Matrix3 before = QuaternionToMatrix3(now.Rotation(0));
+    Quaternion root = (mirror ? Mirror(frame, *skeleton) : frame).Rotation(0);
+    NormaliseQuaternion(root);
+    now.SetRotation(0, root);
+    return Transpose(QuaternionToMatrix3(root)) * before;
 }
 
-Matrix3 AnimPose::TurnRoot(const AnimSample* samples, bool mirror)
-{
-    const Matrix3 before = QuaternionToMatrix3(bones[0].rotation);
-    BonePose root;
-    Unpack(*skeleton, samples, 0, mirror, root);
-    bones[0].rotation = root.rotation;
-    NormaliseQuaternion(bones[0].rotation);
-    return Transpose(QuaternionToMatrix3(bones[0].rotation)) * before;
-}
-
-void AnimPose::BlendSample(const AnimSample* samples, float weight, bool mirror)
+void AnimPose::BlendSample(const AnimFrame& frame, float weight, bool mirror)
 {
     if (!initialised)
         weight = 1;
     if (weight <= 0)
         return;
     initialised = true;
-    std::array<BonePose, maxBones> aims;
-    std::array<float, maxBones> cosines{}, less1{};
-    for (size_t i = 0; i < bones.size(); ++i)
-    {
-        Unpack(*skeleton, samples, i, mirror, aims[i]);
-        cosines[i] = CosineBetween(bones[i].rotation, aims[i].rotation);
-        less1[i] = std::min(std::fabs(cosines[i]), 1.0f) - 1;
-    }
-    if (weight >= 1)
-    {
-        std::copy_n(aims.begin(), bones.size(), bones.begin());
-        return;
-    }
-    const auto from = SharesOfArcs(1 - weight, less1), to = SharesOfArcs(weight, less1);
-    for (size_t i = 0; i < bones.size(); ++i)
-        bones[i] = {bones[i].position * (1 - weight) + aims[i].position * weight,
-                    Mix(bones[i].rotation, cosines[i] < 0 ? -from[i] : from[i], aims[i].rotation, to[i])};
+    if (mirror)
+        now = weight < 1 ? Blend(now, Mirror(frame, *skeleton), weight) : Mirror(frame, *skeleton);
+    else
+        now = weight < 1 ? Blend(now, frame, weight) : frame;
 }
 
 void AnimPose::PlaceBones()
 {
-    for (size_t i = 0; i < bones.size(); ++i)
+    for (size_t i = 0; i < world.size(); ++i)
     {
-        const Skeleton::Bone& bone = skeleton->bones[i];
-        const Transform local{QuaternionToMatrix3(bones[i].rotation), bones[i].position};
-        world[i] = bone.parent < 0 ? local : MultiplyTransform(local, world[size_t(bone.parent)]);
+        const int parent = skeleton->bones[i].parent;
+        const Transform local{QuaternionToMatrix3(now.Rotation(i)), now.Position(i)};
+        world[i] = parent < 0 ? local : MultiplyTransform(local, world[size_t(parent)]);
     }
 }
 
 void AnimPose::FollowBones()
 {
-    for (size_t i = 0; i < bones.size(); ++i)
+    for (size_t i = 0; i < skin.size(); ++i)
         skin[i] = MultiplyTransform(skeleton->bones[i].inverseBind, world[i]);
 }

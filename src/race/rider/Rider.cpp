@@ -262,15 +262,15 @@ void WriteRider(AlignedStream& stream, const Rider& rider)
 static bool PlayTo(Rider& rider, const RiderClip& clip, int frame)
 {
     rider.player.Start(&*clip.movement);
-    const AnimSample* sample = nullptr;
+    const AnimFrame* shown = nullptr;
     for (int i = 0; i < frame; ++i)
     {
-        sample = rider.player.Step();
-        if (!sample)
+        shown = rider.player.Step();
+        if (!shown)
             return false;
     }
-    if (sample)
-        rider.pose.BlendSample(sample, 1, rider.mirrored);
+    if (shown)
+        rider.pose.BlendSample(*shown, 1, rider.mirrored);
     return true;
 }
 

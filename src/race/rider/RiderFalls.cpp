@@ -99,7 +99,7 @@ static void GoOnFalling(Rider& rider)
 }
 
 /// Turns the rider's frame about his hips by what the first frame of a movement has them turned otherwise.
-static void TurnWithBody(Rider& rider, const AnimSample* frame)
+static void TurnWithBody(Rider& rider, const AnimFrame& frame)
 {
     const Vector3 middle = rider.pose.RootPosition();
     const Vector3 before = middle * rider.frame.rotation;
@@ -119,16 +119,16 @@ void Fall(Rider& rider, bool mayChange)
         if (!rider.clip)
             return;
     }
-    const AnimSample* const frame = rider.player.Step();
+    const AnimFrame* const frame = rider.player.Step();
     if (!frame)
         return;
     // A new movement begins with the body turned as it is, whatever its own first frame says.
     if (rider.clipFrame++ == 0 && rider.clip->root != RootMode::OnBike)
-        TurnWithBody(rider, frame);
+        TurnWithBody(rider, *frame);
     constexpr int easeTicks = 14;
     rider.blendTicks = std::min(rider.blendTicks + 1, easeTicks);
     const float weight = 0.7f * float(rider.blendTicks) / easeTicks;
-    rider.pose.BlendSample(frame, rider.takesWhole ? 1 : weight, rider.mirrored);
+    rider.pose.BlendSample(*frame, rider.takesWhole ? 1 : weight, rider.mirrored);
 }
 
 // Where he is

@@ -109,12 +109,12 @@ static float EaseIn(Rider& rider, int ticks)
 
 bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored)
 {
-    const AnimSample* const frame = rider.player.Step();
+    const AnimFrame* const frame = rider.player.Step();
     if (!frame)
         return false;
     ++rider.clipFrame;
     const float ease = EaseIn(rider, easeTicks);
-    rider.pose.BlendSample(frame, rider.takesWhole ? 1 : weight * ease, mirrored);
+    rider.pose.BlendSample(*frame, rider.takesWhole ? 1 : weight * ease, mirrored);
     return true;
 }
 

@@ -74,8 +74,8 @@ void UpdateGridFigures()
         return;
     if (figures->player.HasEnded())
         figures->player.Start(&figures->movements[size_t(NextRandom(figures->random) % movementCount)]);
-    if (const AnimSample* const frame = figures->player.Step())
-        figures->pose.BlendSample(frame, 1, false);
+    if (const AnimFrame* const frame = figures->player.Step())
+        figures->pose.BlendSample(*frame, 1, false);
     figures->pose.BuildSkinMatrices();
 }
 
