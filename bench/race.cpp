@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <ctime>
+#include <numeric>
 #include <span>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -137,20 +138,40 @@ static uint64_t HashOfResult(const Race& race)
     return hash;
 }
 
-/// To the results, in processor time: others may use the machine too.
-static uint64_t MeasureRace()
+/// Rides the same race several times, to the results. Others use the machine too, so of each of its seconds the least
+/// processor time counts.
+static void MeasureRace(int rounds)
 {
-    const auto race = MakeRace({.laps = 3});
-    const std::clock_t begin = std::clock();
-    while (race->start.step != StartStep::AllFinished && race->clock < 60 * 600)
-        Tick(*race);
-    const double seconds = double(std::clock() - begin) / CLOCKS_PER_SEC;
-    const uint64_t hash = HashOfResult(*race);
+    std::vector<std::clock_t> seconds;
+    uint64_t hash = 0;
+    int ticks = 0;
+    size_t bikes = 0;
+    for (int round = 0; round < rounds; ++round)
+    {
+        const auto race = MakeRace({.laps = 3});
+        const auto isOver = [&]
+        { return race->start.step == StartStep::AllFinished || race->clock >= 60 * 600; };
+        for (size_t second = 0; !isOver(); ++second)
+        {
+            const std::clock_t begin = std::clock();
+            for (int i = 0; i < 60 && !isOver(); ++i)
+                Tick(*race);
+            const std::clock_t time = std::clock() - begin;
+            if (second == seconds.size())
+                seconds.push_back(time);
+            seconds[second] = std::min(seconds[second], time);
+        }
+        if (round > 0 && hash != HashOfResult(*race))
+            std::puts("DIFFERENT: the same riders rode another race");
+        hash = HashOfResult(*race);
+        ticks = race->ticks;
+        bikes = race->bikes.size();
+    }
+    const double time =
+        double(std::accumulate(seconds.begin(), seconds.end(), std::clock_t())) / CLOCKS_PER_SEC;
     std::printf(
-        "a tick of %zu bikes: %.1f us (aim: 60)   %.0f s of race a second (aim: 275)   hash %016llx\n",
-        race->bikes.size(), seconds / race->ticks * 1e6, race->ticks / 60.0 / seconds,
-        (unsigned long long)hash);
-    return hash;
+        "a tick of %zu bikes: %.1f us (aim: 60)   %.0f s of race a second (aim: 275)   hash %016llx\n", bikes,
+        time / ticks * 1e6, ticks / 60.0 / time, (unsigned long long)hash);
 }
 
 /// What 19 riders think in a tick, in the middle of a race.
@@ -201,12 +222,11 @@ int main(int argc, char** argv)
     LoadGame("build");
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
         RunTable(argc, argv);
-    else if (argc > 1 && std::strcmp(argv[1], "once") == 0) // for profilers
-        MeasureRace();
+    else if (argc > 1) // the race alone, so many times
+        MeasureRace(std::atoi(argv[1]));
     else
     {
-        if (MeasureRace() != MeasureRace())
-            std::puts("DIFFERENT: the same riders rode another race");
+        MeasureRace(5);
         MeasureDecisions();
         MeasureRiders();
     }

@@ -32,19 +32,27 @@ static std::optional<SegmentHit> SegmentTest(const MeshTriangle& triangle, const
     return SegmentHit{fraction, point, face};
 }
 
-void cCollSkinMesh::FindLeavesNear(const Bounds& box, NearbyLeaves& nearby) const
+void cCollSkinMesh::FindSurroundings(const Bounds& box, const Vector3& velocity, Surroundings& around) const
 {
-    constexpr float around = 4; // metres; a few ticks at full speed
-    const Vector3 margin{around, around, around};
-    nearby = {this, {box.min - margin, box.max + margin}, std::move(nearby.leaves)};
-    nearby.leaves.clear();
-    for (size_t i = 0; i < nodes.size();)
-    {
-        const bool overlaps = nearby.box.Overlaps(nodes[i].box);
-        if (overlaps && nodes[i].triangleCount > 0)
-            nearby.leaves.push_back(nodes[i]);
-        i = overlaps ? i + 1 : size_t(nodes[i].next);
-    }
+    constexpr float margin = 1, ahead = 0.1f; // metres, seconds
+    around.mesh = this;
+    around.box = box;
+    around.box.Translate(velocity * ahead);
+    around.box.Add(box);
+    around.box.min -= {margin, margin, margin};
+    around.box.max += {margin, margin, margin};
+    around.places.clear();
+    around.triangles.clear();
+    VisitLeaves(around.box,
+                [&](const MeshTriangle& triangle)
+                {
+                    if (!around.box.Overlaps(triangle.box))
+                        return;
+                    const auto& [min, max] = triangle.box;
+                    around.places.push_back({min.x, max.x, min.z, max.z});
+                    around.triangles.push_back(&triangle);
+                });
+    around.found.resize(around.triangles.size());
 }
 
 std::optional<SegmentHit> cCollSkinMesh::SegmentTest(const Vector3& from, const Vector3& to) const

@@ -105,24 +105,37 @@ public:
         }
     }
 
-    /// The leaves around something that moves. It asks them instead of the whole tree until it has left their box.
-    struct NearbyLeaves
+    /// The triangles around something that moves. It asks them instead of the whole tree until it has left their box.
+    struct Surroundings
     {
+        struct Place ///< seen from above
+        {
+            float minX, maxX, minZ, maxZ;
+        };
         const cCollSkinMesh* mesh = nullptr;
         Bounds box;
-        std::vector<Node> leaves; ///< in their order in the tree
+        std::vector<Place> places;                  ///< in their order in the tree
+        std::vector<const MeshTriangle*> triangles; ///< of the same numbers
+        std::vector<const MeshTriangle*> found;     ///< room for the answer
     };
-    /// The same triangles in the same order.
+    /// Calls visit(triangle) in the same order for those of them that the box may overlap. It moves with `velocity`.
     template <class Visit>
-    void VisitLeaves(const Bounds& box, NearbyLeaves& nearby, Visit&& visit) const
+    void VisitSurroundings(const Bounds& box, const Vector3& velocity, Surroundings& around,
+                           Visit&& visit) const
     {
-        if (nearby.mesh != this || !nearby.box.Contains(box))
-            FindLeavesNear(box, nearby);
-        int leavesLeft = maxLeaves;
-        for (const Node& leaf : nearby.leaves)
-            if (box.Overlaps(leaf.box) && leavesLeft-- > 0)
-                for (int t = 0; t < leaf.triangleCount; ++t)
-                    visit(triangles[leaf.firstTriangle + t]);
+        if (around.mesh != this || !around.box.Contains(box))
+            FindSurroundings(box, velocity, around);
+        // All are compared without a jump, since each answer is as good as chance.
+        size_t count = 0;
+        for (size_t i = 0; i < around.places.size(); ++i)
+        {
+            const auto& [minX, maxX, minZ, maxZ] = around.places[i];
+            around.found[count] = around.triangles[i];
+            count +=
+                size_t((minX <= box.max.x) & (box.min.x <= maxX) & (minZ <= box.max.z) & (box.min.z <= maxZ));
+        }
+        for (size_t i = 0; i < count; ++i)
+            visit(*around.found[i]);
     }
 
     /// The first hit in tree order, which need not be the nearest.
@@ -132,7 +145,7 @@ public:
     const std::vector<Node> nodes;
 
 private:
-    void FindLeavesNear(const Bounds& box, NearbyLeaves& nearby) const;
+    void FindSurroundings(const Bounds& box, const Vector3& velocity, Surroundings& around) const;
 
     static constexpr int maxLeaves = 128; ///< a query that finds more leaves the rest out
 };

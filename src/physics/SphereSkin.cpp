@@ -10,24 +10,23 @@ void cCollSkinSphere::SetSpheres(std::span<const Sphere> spheres)
     currentSpheres = previousSpheres = localSpheres;
 }
 
-void cCollSkinSphere::MoveSpheres(const Vector3& position, const Matrix3& rotation)
+/// Puts the spheres of a body's frame into the world, and returns their box there.
+static Bounds MoveSpheres(std::span<const Sphere> local, const Vector3& position, const Matrix3& rotation,
+                          std::span<Sphere> moved)
 {
-    pose.currentPosition = position;
-    pose.currentRotation = rotation;
-    currentBox = {};
-    for (size_t i = 0; i < localSpheres.size(); ++i)
+    Bounds box;
+    for (size_t i = 0; i < local.size(); ++i)
     {
-        const Vector3 centre = localSpheres[i].centre * rotation + position;
-        currentSpheres[i] = {centre, localSpheres[i].radius};
-        currentBox.Add(centre, localSpheres[i].radius);
+        moved[i] = {local[i].centre * rotation + position, local[i].radius};
+        box.Add(moved[i].centre, moved[i].radius);
     }
+    return box;
 }
 
 void cCollSkinSphere::Setup(const Vector3& position, const Matrix3& rotation)
 {
-    MoveSpheres(position, rotation);
-    pose.previousPosition = position;
-    pose.previousRotation = rotation;
+    currentBox = MoveSpheres(localSpheres, position, rotation, currentSpheres);
+    pose = {position, position, rotation, rotation};
     previousSpheres = currentSpheres;
     bounds = previousBox = currentBox;
 }
@@ -43,7 +42,18 @@ void cCollSkinSphere::Place(const Vector3& position, const Matrix3& rotation)
 
 void cCollSkinSphere::PlaceSwept(const Vector3& position, const Matrix3& rotation)
 {
-    MoveSpheres(position, rotation);
+    pose.currentPosition = position;
+    pose.currentRotation = rotation;
+    currentBox = MoveSpheres(localSpheres, position, rotation, currentSpheres);
+    bounds = previousBox;
+    bounds.Add(currentBox);
+}
+
+void cCollSkinSphere::SweepFrom(const Vector3& position, const Matrix3& rotation)
+{
+    pose.previousPosition = position;
+    pose.previousRotation = rotation;
+    previousBox = MoveSpheres(localSpheres, position, rotation, previousSpheres);
     bounds = previousBox;
     bounds.Add(currentBox);
 }

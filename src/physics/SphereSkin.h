@@ -39,6 +39,8 @@ public:
     void Place(const Vector3& position, const Matrix3& rotation) override;
     void PlaceSwept(const Vector3& position, const Matrix3& rotation) override;
     void Translate(const Vector3& offset) override;
+    /// The spheres stay, but their sweep has begun elsewhere.
+    void SweepFrom(const Vector3& position, const Matrix3& rotation);
 
     const SphereSkinState& SaveState() const { return pose; }
     void LoadState(const SphereSkinState& state);
@@ -52,8 +54,6 @@ protected:
     Bounds currentBox, previousBox;
 
 private:
-    void MoveSpheres(const Vector3& position, const Matrix3& rotation);
-
     SphereSkinState pose;
 };
 

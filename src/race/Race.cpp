@@ -102,6 +102,7 @@ void Race::Advance()
     raceConditions.startSignal = start.step >= StartStep::Racing || start.step == StartStep::DemoLap;
     for (const auto& bike : bikes)
         bike->physics->body.ClearTickRecords();
+    computerRiders.road.Update(track);
     StepPhysicsWorld(1.0f / 60);
     for (const auto& bike : bikes)
         bike->Update();

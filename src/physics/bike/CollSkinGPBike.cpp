@@ -39,7 +39,6 @@ void CollSkinGPBike::Setup(const Vector3& position, const Matrix3& rotation)
     {
         const Sphere tyre{{}, bike.wheels[i].radius};
         wheelSpheres[i].SetSpheres({&tyre, 1});
-        wheelSpheres[i].Setup(current.wheelCentres[i], rotation);
     }
     UpdateBounds();
 }
@@ -49,8 +48,6 @@ void CollSkinGPBike::Place(const Vector3& position, const Matrix3& rotation)
     previous = current;
     current = PoseAt(position, rotation);
     bodySpheres.Place(position, rotation);
-    for (int i = 0; i < 2; ++i)
-        wheelSpheres[i].Place(current.wheelCentres[i], rotation);
     UpdateBounds();
 }
 
@@ -58,41 +55,34 @@ void CollSkinGPBike::PlaceSwept(const Vector3& position, const Matrix3& rotation
 {
     current = PoseAt(position, rotation);
     bodySpheres.PlaceSwept(position, rotation);
-    for (int i = 0; i < 2; ++i)
-        wheelSpheres[i].PlaceSwept(current.wheelCentres[i], rotation);
     UpdateBounds();
 }
 
 void CollSkinGPBike::Translate(const Vector3& offset)
 {
     bodySpheres.Translate(offset);
-    for (int i = 0; i < 2; ++i)
-    {
-        current.wheelCentres[i] += offset;
-        wheelSpheres[i].Translate(offset);
-    }
+    for (Vector3& centre : current.wheelCentres)
+        centre += offset;
     bounds.Translate(offset);
     wheelBox.Translate(offset);
 }
 
-void CollSkinGPBike::Sweep()
+const std::array<cCollSkinSphere, 2>& CollSkinGPBike::WheelSpheres() const
 {
-    const auto sweep = [this](cCollSkinSphere& spheres, const Vector3& from, const Vector3& to)
-    {
-        spheres.PlaceSwept(from, previous.rotation);
-        spheres.Place(to, current.rotation);
-    };
-    sweep(bodySpheres, previous.position, current.position);
     for (int i = 0; i < 2; ++i)
-        sweep(wheelSpheres[i], previous.wheelCentres[i], current.wheelCentres[i]);
-    UpdateBounds();
+    {
+        wheelSpheres[i].Setup(previous.wheelCentres[i], previous.rotation);
+        wheelSpheres[i].Place(current.wheelCentres[i], current.rotation);
+    }
+    return wheelSpheres;
 }
 
 CollSkinGPBikeState CollSkinGPBike::SaveState()
 {
     const Quaternion turn = MatrixToQuaternion(previous.rotation);
     previous.rotation = QuaternionToMatrix3(turn);
-    Sweep();
+    bodySpheres.SweepFrom(previous.position, previous.rotation);
+    UpdateBounds();
     return {previous.wheelCentres, turn, bounds, previous.position};
 }
 
@@ -105,33 +95,37 @@ bool CollSkinGPBike::LoadState(const CollSkinGPBikeState& state)
         return false;
     current = PoseAt(bike.position, bike.rotation);
     previous = {position, QuaternionToMatrix3(turn), centres};
-    Sweep();
+    bodySpheres.PlaceSwept(current.position, current.rotation);
+    bodySpheres.SweepFrom(previous.position, previous.rotation);
+    UpdateBounds();
     return true;
 }
 
 int CollideBikes(const CollSkinGPBike& a, const CollSkinGPBike& b)
 {
+    const auto &wheelsOfA = a.WheelSpheres(), &wheelsOfB = b.WheelSpheres();
     int made = CollideSpheres(a.bodySpheres, b.bodySpheres);
     for (int i = 0; i < 2; ++i)
     {
-        made += CollideSpheres(a.wheelSpheres[i], b.bodySpheres);
-        made += CollideSpheres(b.wheelSpheres[i], a.bodySpheres);
-        made += CollideSpheres(a.wheelSpheres[i], b.wheelSpheres[i]);
-        made += CollideSpheres(a.wheelSpheres[i], b.wheelSpheres[1 - i]);
+        made += CollideSpheres(wheelsOfA[i], b.bodySpheres);
+        made += CollideSpheres(wheelsOfB[i], a.bodySpheres);
+        made += CollideSpheres(wheelsOfA[i], wheelsOfB[i]);
+        made += CollideSpheres(wheelsOfA[i], wheelsOfB[1 - i]);
     }
     return made;
 }
 
 int CollideBikeWithSpheres(const CollSkinGPBike& bike, const cCollSkinSphere& spheres)
 {
-    return CollideSpheres(bike.bodySpheres, spheres) + CollideSpheres(bike.wheelSpheres[0], spheres) +
-           CollideSpheres(bike.wheelSpheres[1], spheres);
+    const auto& [front, rear] = bike.WheelSpheres();
+    return CollideSpheres(bike.bodySpheres, spheres) + CollideSpheres(front, spheres) +
+           CollideSpheres(rear, spheres);
 }
 
 int CollideBikeWithConvex(const CollSkinGPBike& bike, const cCollSkinConvex& convex)
 {
-    return CollideSpheresWithConvex(bike.wheelSpheres[1], convex) +
-           CollideSpheresWithConvex(bike.wheelSpheres[0], convex) +
+    const auto& [front, rear] = bike.WheelSpheres();
+    return CollideSpheresWithConvex(rear, convex) + CollideSpheresWithConvex(front, convex) +
            CollideSpheresWithConvex(bike.bodySpheres, convex);
 }
 
@@ -189,14 +183,14 @@ static int CollideBody(const CollSkinGPBike& skin, const MeshTriangle& triangle)
 int CollideBikeWithMesh(const CollSkinGPBike& bike, const cCollSkinMesh& mesh)
 {
     int made = 0;
-    mesh.VisitLeaves(bike.bounds, bike.groundAround,
-                     [&](const MeshTriangle& triangle)
-                     {
-                         if (triangle.box.Overlaps(bike.wheelBox))
-                             made += CollideWheels(bike, triangle);
-                         if (triangle.box.Overlaps(bike.bodySpheres.bounds) &&
-                             !triangle.IsClearOf(bike.bodySpheres.bounds))
-                             made += CollideBody(bike, triangle);
-                     });
+    mesh.VisitSurroundings(bike.bounds, bike.bike.linearVelocity, bike.groundAround,
+                           [&](const MeshTriangle& triangle)
+                           {
+                               if (triangle.box.Overlaps(bike.wheelBox))
+                                   made += CollideWheels(bike, triangle);
+                               if (triangle.box.Overlaps(bike.bodySpheres.bounds) &&
+                                   !triangle.IsClearOf(bike.bodySpheres.bounds))
+                                   made += CollideBody(bike, triangle);
+                           });
     return made;
 }

@@ -43,18 +43,20 @@ public:
         std::array<Vector3, 2> wheelCentres;
     };
 
+    /// The wheels, front and rear, as everything but the ground meets them.
+    const std::array<cCollSkinSphere, 2>& WheelSpheres() const;
+
     GPBike& bike;
     cCollSkinSphere bodySpheres;
-    std::array<cCollSkinSphere, 2> wheelSpheres; ///< front, rear
     Pose current, previous;
     Bounds wheelBox; ///< of the current pose
-    mutable cCollSkinMesh::NearbyLeaves groundAround;
+    mutable cCollSkinMesh::Surroundings groundAround;
 
 private:
     Pose PoseAt(const Vector3& position, const Matrix3& rotation) const;
-    /// Moves the spheres from the previous pose to the current one.
-    void Sweep();
     void UpdateBounds();
+
+    mutable std::array<cCollSkinSphere, 2> wheelSpheres; ///< they follow when somebody asks for them
 };
 
 // Each makes contacts and returns how many.

@@ -109,8 +109,13 @@ float Decision::SpeedHere(const RaceBike& other) const
 void Decision::ScanObstacles()
 {
     const float range = std::max(3 * brakingDistance, 20.0f);
+    constexpr float roughly = 1; // metres
+    const float nearest = aiSettings.others.lookBehind - roughly, farthest = range + roughly;
     for (const auto& other : race.bikes)
     {
+        const float rough = float(int16_t(other->cursor.place - cursor.place)) * track.length / 65536;
+        if (rough < nearest || rough > farthest)
+            continue;
         if (other.get() == &bike || other->absent || other->skipped || other->data.ghosted || other->wrongWay)
             continue;
         const cBikeObstacle obstacle(*other);
@@ -464,7 +469,6 @@ void ComputerRider::Ride(RaceBike& bike, Input& controls)
     const Race& race = bike.race;
     if (race.clock < startTick && race.start.step != StartStep::DemoLap)
         return;
-    bike.race.computerRiders.road.Update(race.track);
     const Decision decision(*this, bike);
 
     const auto& damping = aiSettings.controls;
@@ -584,6 +588,7 @@ bool ComputerRider::ReadReplay(AlignedStream& stream)
 
 void SetUpComputerRiders(Race& race)
 {
+    race.computerRiders.road.Update(race.track);
     race.computerRiders.pedals = {};
     race.computerRiders.groups.SetUp(race);
 }

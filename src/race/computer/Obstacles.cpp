@@ -30,5 +30,5 @@ const Vector3& cBikeObstacle::GetPosition() const
 
 float cBikeObstacle::GetSpeed() const
 {
-    return Vec3Length(bike->physics->body.linearVelocity);
+    return bike->physics->body.speed;
 }

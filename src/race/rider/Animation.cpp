@@ -19,8 +19,6 @@ Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
             UnpackComponent(packed[3])};
 }
 
-using Values = AnimFrame::Values;
-
 // Skeletons
 
 Skeleton::Skeleton(std::string_view path) : Skeleton(*std::make_unique<Loader>(path)) {}
@@ -163,8 +161,6 @@ const AnimFrame* AnimPlayer::Step()
 
 // Frames
 
-using Values = AnimFrame::Values;
-
 AnimFrame::AnimFrame(std::span<const AnimSample> samples)
 {
     for (size_t i = 0; i < samples.size(); ++i)
@@ -202,77 +198,57 @@ static AnimFrame Mirror(const AnimFrame& frame, const Skeleton& skeleton)
     return mirrored;
 }
 
-/// What two rotations have in what lies between them: sin(t x angle) / sin(angle) out of the cosine less 1 (from -1 to 0).
+/// What a rotation has in one that lies between it and another, `t` of the way from the other: sin(t x angle) / sin(angle).
 /// A series needs neither sine nor arc cosine, so it has the same bits on every machine. It is off by less than 0.04 degrees.
-static Values SharesOfArcs(float t, const Values& cosinesLess1)
+class ShareOfArc
 {
-    struct Term
-    {
-        float square, constant; // of its factor, by t
-    };
-    static constexpr auto terms = []
+public:
+    explicit ShareOfArc(float t) : t(t)
     {
         constexpr float missingTerms = 1.76f; // they weigh about as much as three quarters of the last one
-        std::array<Term, 4> series{};
-        for (size_t i = 0; i < series.size(); ++i)
+        for (int i = 0; i < 4; ++i)
         {
-            const float n = float(series.size() - i), scale = (i == 0 ? missingTerms : 1) / (2 * n + 1);
-            series[i] = {scale / n, scale * n};
+            const float n = float(4 - i), scale = (i == 0 ? missingTerms : 1) / (2 * n + 1);
+            factors[i] = scale / n * t * t - scale * n;
         }
-        return series;
-    }();
-    Values shares;
-    shares.fill(t);
-    for (const auto& [square, constant] : terms)
-    {
-        const float factor = square * t * t - constant;
-        for (size_t i = 0; i < maxBones; ++i)
-            shares[i] = t + shares[i] * factor * cosinesLess1[i];
     }
-    return shares;
-}
+    /// Of the angle's cosine less 1, from -1 to 0.
+    float At(float less1) const
+    {
+        float share = t + t * factors[0] * less1;
+        share = t + share * factors[1] * less1;
+        share = t + share * factors[2] * less1;
+        return t + share * factors[3] * less1;
+    }
 
-/// The shorter way from a to b. Plain loops over all bones, which the compiler works off four at a time.
+private:
+    float t, factors[4];
+};
+
+/// The shorter way from a to b. One plain loop over all bones, which the compiler works off four at a time.
 static AnimFrame Blend(const AnimFrame& a, const AnimFrame& b, float weight)
 {
-    Values cosines, less1;
-    for (size_t i = 0; i < maxBones; ++i)
-    {
-        cosines[i] = a.turnX[i] * b.turnX[i] + a.turnY[i] * b.turnY[i] + a.turnZ[i] * b.turnZ[i] +
-                     a.turnW[i] * b.turnW[i];
-        const float below1 = std::fabs(cosines[i]) - 1;
-        less1[i] = 0.5f * (below1 - std::fabs(below1)); // never above 0; a comparison would part the bones
-    }
-    Values from = SharesOfArcs(1 - weight, less1), to = SharesOfArcs(weight, less1);
-    for (size_t i = 0; i < maxBones; ++i)
-        from[i] = std::copysign(from[i], cosines[i]);
-
+    const float rest = 1 - weight;
+    const ShareOfArc ofA(rest), ofB(weight);
     AnimFrame blend;
-    const auto mix = [&](Values AnimFrame::*value)
-    {
-        for (size_t i = 0; i < maxBones; ++i)
-            (blend.*value)[i] = (a.*value)[i] * from[i] + (b.*value)[i] * to[i];
-    };
-    mix(&AnimFrame::turnX);
-    mix(&AnimFrame::turnY);
-    mix(&AnimFrame::turnZ);
-    mix(&AnimFrame::turnW);
-    // Their length is nearly 1 already, so no root is needed.
     for (size_t i = 0; i < maxBones; ++i)
     {
-        const float square = blend.turnX[i] * blend.turnX[i] + blend.turnY[i] * blend.turnY[i] +
-                             blend.turnZ[i] * blend.turnZ[i] + blend.turnW[i] * blend.turnW[i];
-        const float scale = 1.5f - 0.5f * square;
-        blend.turnX[i] *= scale;
-        blend.turnY[i] *= scale;
-        blend.turnZ[i] *= scale;
-        blend.turnW[i] *= scale;
+        const float cosine = a.turnX[i] * b.turnX[i] + a.turnY[i] * b.turnY[i] + a.turnZ[i] * b.turnZ[i] +
+                             a.turnW[i] * b.turnW[i];
+        const float below1 = std::fabs(cosine) - 1;
+        const float less1 = 0.5f * (below1 - std::fabs(below1)); // never above 0, without a comparison
+        const float from = std::copysign(ofA.At(less1), cosine), to = ofB.At(less1);
+        const float x = a.turnX[i] * from + b.turnX[i] * to, y = a.turnY[i] * from + b.turnY[i] * to,
+                    z = a.turnZ[i] * from + b.turnZ[i] * to, w = a.turnW[i] * from + b.turnW[i] * to;
+        const float scale = 1.5f - 0.5f * (x * x + y * y + z * z + w * w); // nearly 1: no root is needed
+        blend.turnX[i] = x * scale;
+        blend.turnY[i] = y * scale;
+        blend.turnZ[i] = z * scale;
+        blend.turnW[i] = w * scale;
+        blend.x[i] = a.x[i] * rest + b.x[i] * weight;
+        blend.y[i] = a.y[i] * rest + b.y[i] * weight;
+        blend.z[i] = a.z[i] * rest + b.z[i] * weight;
     }
-    from.fill(1 - weight);
-    to.fill(weight);
-    mix(&AnimFrame::x);
-    mix(&AnimFrame::y);
-    mix(&AnimFrame::z);
     return blend;
 }
 

@@ -38,11 +38,8 @@ bool TrackBox::Contains(const Vector3& point) const
 {
     const Vector3 d = point - centre;
     const auto isWithin = [&](const Vector3& axis, float size)
-    {
-        const Vector3 half = axis * (size / 2);
-        return Dot(d + half, axis) > 0 && Dot(d - half, axis) < 0;
-    };
-    return isWithin(Cross(u, v), sizeW) && isWithin(u, sizeU) && isWithin(v, sizeV);
+    { return std::fabs(Dot(d, axis)) < Dot(axis, axis) * (size / 2); };
+    return isWithin(u, sizeU) && isWithin(v, sizeV) && isWithin(Cross(u, v), sizeW);
 }
 
 bool ContainsAny(const std::vector<TrackBox>& boxes, const Vector3& point)
