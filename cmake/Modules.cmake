@@ -21,6 +21,9 @@ function(module name)
         if(name MATCHES "^(common|platform|core|files|render|physics)$") # what the tools below leave out when it isn't called
             target_compile_options(${name} PRIVATE -ffunction-sections -fdata-sections)
         endif()
+        if(name MATCHES "^(physics|race)$") # nearly all of a tick is spent there
+            target_compile_options(${name} PRIVATE $<$<CONFIG:RelWithDebInfo>:-O3>)
+        endif()
         if(name STREQUAL common)
             target_link_libraries(${name} PUBLIC PkgConfig::TOOL_LIBRARIES)
         else()

@@ -2,12 +2,6 @@
 
 #include <utility>
 
-Vector3 Vec3Normalise(const Vector3& v)
-{
-    const float length = Vec3Length(v);
-    return length < 1e-5f ? Vector3{} : v * (1.0f / length);
-}
-
 void NormaliseVector3(Vector3& v)
 {
     const double square = double(v.x) * v.x + double(v.y) * v.y + double(v.z) * v.z;
@@ -144,24 +138,4 @@ Quaternion MatrixToQuaternion(const Matrix3& m)
     q[j] = (m.row[i][j] + m.row[j][i]) * s;
     q[k] = (m.row[i][k] + m.row[k][i]) * s;
     return {q[0], q[1], q[2], q[3]};
-}
-
-Matrix3 QuaternionToMatrix3(const Quaternion& q)
-{
-    const auto [x, y, z, w] = q;
-    return {{{1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y)},
-             {2 * (x * y - w * z), 1 - 2 * (x * x + z * z), 2 * (y * z + w * x)},
-             {2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y)}}};
-}
-
-void NormaliseQuaternion(Quaternion& q)
-{
-    const float scale = 1.0f / std::sqrt(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w);
-    q = {q.x * scale, q.y * scale, q.z * scale, q.w * scale};
-}
-
-Quaternion MultiplyQuaternions(const Quaternion& a, const Quaternion& b)
-{
-    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
-            a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
 }

@@ -82,7 +82,11 @@ inline float Vec3Length(const Vector3& v)
     return std::sqrt(Dot(v, v));
 }
 /// The unit vector of v; a vector shorter than 1e-5 gives zero.
-Vector3 Vec3Normalise(const Vector3& v);
+inline Vector3 Vec3Normalise(const Vector3& v)
+{
+    const float length = Vec3Length(v);
+    return length < 1e-5f ? Vector3{} : v * (1.0f / length);
+}
 /// Scales v to unit length without a guard: the caller knows that it is not zero.
 void NormaliseVector3(Vector3& v);
 void Vec3SetLength(Vector3& v, float length);
@@ -148,6 +152,20 @@ Plane PlaneFromPoints(const Vector3& p0, const Vector3& p1, const Vector3& p2);
 // Quaternions
 
 Quaternion MatrixToQuaternion(const Matrix3& m);
-Matrix3 QuaternionToMatrix3(const Quaternion& q);
-void NormaliseQuaternion(Quaternion& q);
-Quaternion MultiplyQuaternions(const Quaternion& a, const Quaternion& b);
+inline Matrix3 QuaternionToMatrix3(const Quaternion& q)
+{
+    const auto [x, y, z, w] = q;
+    return {{{1 - 2 * (y * y + z * z), 2 * (x * y + w * z), 2 * (x * z - w * y)},
+             {2 * (x * y - w * z), 1 - 2 * (x * x + z * z), 2 * (y * z + w * x)},
+             {2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y)}}};
+}
+inline void NormaliseQuaternion(Quaternion& q)
+{
+    const float scale = 1.0f / std::sqrt(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w);
+    q = {q.x * scale, q.y * scale, q.z * scale, q.w * scale};
+}
+inline Quaternion MultiplyQuaternions(const Quaternion& a, const Quaternion& b)
+{
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
+            a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+}
