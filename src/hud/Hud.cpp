@@ -228,7 +228,8 @@ static void Read(WatchedBike& w, const Camera& camera)
     r.gear = bike.pose.displayGear;
     r.speed = std::max(int(std::lround(bike.pose.displaySpeed)), 0);
     r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);
-    r.revs = bike.pose.displayRevs / bike.physics->body.handling.maxRevs;
+    const GPBike& body = bike.physics->body;
+    r.revs = (bike.pose.displayRevs - body.minRevs) / std::max(body.handling.maxRevs - body.minRevs, 1.0f);
     r.showEngine = !camera.IsOnBike() || camera.mode == CameraScreen;
     ReadRivals(bike, r);
     ReadSector(w);

@@ -183,7 +183,7 @@ static void DrawStunt(const View& view, const RaceReadings::Stunt& stunt)
     Print(stunt.name, {at.x, at.y + 0.017f}, label, steel, Middle);
 }
 
-constexpr int revSegments = 20, highSegments = 4; ///< in the last ones it is time to change up
+constexpr int revSegments = 20, highSegments = 3; ///< in the last ones it is time to change up
 
 /// The segments grow towards the limit.
 static void DrawRevs(const Box2& box, float revs)
@@ -193,7 +193,7 @@ static void DrawRevs(const Box2& box, float revs)
     {
         const float x = box.min.x + float(i) * pitch;
         const float high = box.Height() * (0.45f + 0.55f * float(i) / (revSegments - 1));
-        const bool lit = revs * revSegments > float(i) + 0.5f, last = i >= revSegments - highSegments;
+        const bool lit = revs * revSegments > float(i), last = i >= revSegments - highSegments;
         const Colour colour = lit ? last ? redLit : paper : last ? Faded(red, 0.55f) : Faded(steel, 0.35f);
         DrawBar({{x, box.max.y - high}, {x + pitch * 0.68f, box.max.y}}, colour,
                 LeftStraddle | RightStraddle);

@@ -13,7 +13,7 @@ struct RaceReadings
     int gear = 1;                  ///< 0: none
     int speed = 0;                 ///< in the player's unit
     const char* unit = "km/h";
-    float revs = 0;         ///< of the most that the engine bears
+    float revs = 0;         ///< from idling, 0, to the most that the engine bears, 1
     bool showEngine = true; ///< the cockpit has instruments of its own
     int points = -1;        ///< -1: they don't count
     int moved = 0;          ///< places won (above 0) or lost a moment ago
