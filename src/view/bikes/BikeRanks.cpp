@@ -29,7 +29,9 @@ void RankBikes(const Camera& camera)
             target = int(bikes.size());
         bikes.push_back(MeasureBike(*bike));
     }
-    const bool rides = camera.IsOnBike() || (camera.mode >= CameraMounted1 && camera.mode <= CameraRearWheel);
+    const bool isInside =
+        camera.IsOnBike() || camera.mode == CameraFrontWheel || camera.mode == CameraRearWheel;
+    const bool rides = isInside || (camera.mode >= CameraMounted1 && camera.mode <= CameraMounted6);
     constexpr float shadowLength = 5;
     UpdateBikeShadows({.position = camera.position,
                        .forward = camera.forward,
@@ -38,7 +40,7 @@ void RankBikes(const Camera& camera)
                        .distanceScale = camera.zoom,
                        .target = target,
                        .fromTarget = rides || camera.IsBehindBike(),
-                       .inTarget = camera.IsOnBike(),
+                       .inTarget = isInside,
                        .isDebug = false},
                       {.bikes = bikes,
                        .shadowOffset = GetTrackLightPosition(race->track) * shadowLength,
