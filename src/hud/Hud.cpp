@@ -207,7 +207,11 @@ static int ReadLapTime(WatchedBike& w)
     const bool hasLap = times.lastLapShown < uint32_t(INT_MAX);
     if (w.bike->crossedLine && hasLap)
         w.lapUntil = race->ticks + shownFor;
-    if (hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished()))
+    const bool stands = hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished());
+    constexpr int secondLap = 2; // the first one has nothing to beat
+    w.readings.isNewBest =
+        stands && times.lastLapShown == times.bestLap && w.bike->cursor.highestLap > secondLap;
+    if (stands)
         return int(times.lastLapShown);
     return times.running ? race->clock - times.lapStart : 0;
 }

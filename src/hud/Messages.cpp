@@ -191,8 +191,8 @@ void UpdateRaceMessages()
         TellScoring();
         TellCrashes();
         TellLeader();
+        TellLastLap(); // before what else the line brings
         TellFastestLap();
-        TellLastLap();
         TellWinner();
         TellTimeUp();
     }

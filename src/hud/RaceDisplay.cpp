@@ -139,8 +139,9 @@ static void DrawTimes(const View& view, const RaceReadings& r)
     const Colour leftColour = r.timeLeft < soonOver ? redLit : paper;
     const std::string time = Running(FormatTimeFormat(countsDown ? r.timeLeft : r.lapTime, 2));
     Print(time, {x, y + 0.014f}, heading, countsDown ? leftColour : paper, Right);
-    if (countsDown)
-        DrawSign(SignWatch, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f, leftColour);
+    if (countsDown || r.isNewBest)
+        DrawSign(countsDown ? SignWatch : SignBest, {x - Width(time, heading) - 0.016f, y + 0.014f}, 0.024f,
+                 countsDown ? leftColour : redLit);
 
     if (r.points >= 0)
     {

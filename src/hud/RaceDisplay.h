@@ -10,6 +10,7 @@ struct RaceReadings
     int lap = 1, laps = 5;         ///< 0: nobody knows how many
     int lapTime = 0, bestLap = -1; ///< steps of 1/60 s
     int timeLeft = -1;             ///< the same; -1: there is no limit
+    bool isNewBest = false;        ///< `lapTime` stands still, and is the player's best
     int gear = 1;                  ///< 0: none
     int speed = 0;                 ///< in the player's unit
     const char* unit = "km/h";
