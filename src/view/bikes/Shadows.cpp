@@ -12,6 +12,7 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "view/TrackSettings.h"
+#include "view/bikes/BikeModel.h"
 #include "view/bikes/GridFigures.h"
 #include "view/cameras/Camera.h"
 #include "view/effects/TrackAir.h"
@@ -189,13 +190,63 @@ static void DarkenShadowedPixels()
                 PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
 }
 
-static Transform FrameOf(const BikePose& pose)
+/// A soft spot on the road, darkest in its middle. The sides reach from there to its edge.
+static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3& aside, const Vector3& eye,
+                     int strength)
 {
-    return {{{Cross(pose.up, pose.heading), pose.up, pose.heading}}, pose.position};
+    constexpr int corners = 14;
+    constexpr float lift = 0.3f, halfway = 0.6f, turn = 6.2831853f / corners;
+    const auto dark = [](int alpha) { return PackColour(0, 0, 0, uint8_t(alpha)); };
+    const auto at = [&](int corner, float way) -> Vector3
+    {
+        const float angle = float(corner) * turn;
+        const Vector3 place = middle + (ahead * std::cos(angle) + aside * std::sin(angle)) * way;
+        return place + Vec3Normalise(eye - place) * lift; // before the road, where it is in the picture
+    };
+    const BatchVertex16 centre{at(0, 0), dark(strength)};
+    for (int i = 0; i < corners; ++i)
+    {
+        const BatchVertex16 a{at(i, halfway), dark(strength * 2 / 3)},
+            b{at(i + 1, halfway), dark(strength * 2 / 3)}, c{at(i, 1), dark(0)}, d{at(i + 1, 1), dark(0)};
+        QueueColouredTriangle({centre, a, b});
+        QueueColouredTriangle({a, c, d});
+        QueueColouredTriangle({a, d, b});
+    }
+}
+
+/// In any weather little of the sky reaches the road below a bike, and least of all where the tyres stand.
+static void DrawShadeBelowBikes(const Camera& camera)
+{
+    constexpr float far = 45; ///< as the usual angle shows it
+    const Vector3& eye = camera.position;
+    SetWorldMatrix({});
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoAlphaWrite | DepthMode(2) | Blended(BLEND_XLU),
+                     SHADER_GOURAUD);
+    for (const DetailRecord& record : detailLists.bikes)
+    {
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        const float distance = Vec3Length(bike.pose.position - eye) * camera.fov;
+        if (record.level < 0 || distance > far || IsSeeThrough(bike))
+            continue;
+        const float share = std::min((far - distance) / 15, 1.0f);
+        const auto& wheels = bike.physics->body.wheels;
+        for (int i = 0; i < 2; ++i)
+            if (wheels[size_t(i)].onGround)
+                DrawSpot(GetWheelContactPoint(bike, i), bike.pose.heading * 0.38f, bike.Side() * 0.20f, eye,
+                         int(210 * share));
+        if (wheels[0].onGround && wheels[1].onGround)
+            DrawSpot((GetWheelContactPoint(bike, 0) + GetWheelContactPoint(bike, 1)) * 0.5f,
+                     bike.pose.heading * 1.25f,
+                     Cross(bike.physics->body.groundFrame.row[1], bike.pose.heading) * 0.6f, eye,
+                     int(200 * share));
+    }
+    FlushBatch();
 }
 
 void DrawShadows(const Camera& camera, bool afterObjects)
 {
+    if (!afterObjects && scene.shadow.draw)
+        DrawShadeBelowBikes(camera);
     const STENCIL_MODE mode = ModeInForce();
     if (!HasShadows() || afterObjects != (mode == StencilFull))
         return;
@@ -208,8 +259,9 @@ void DrawShadows(const Camera& camera, bool afterObjects)
     {
         if (record.shadowLevel < 0)
             continue;
-        const BikePose& pose = race->bikes[size_t(record.bike)]->pose;
-        const Transform frame = FrameOf(pose);
+        const RaceBike& bike = *race->bikes[size_t(record.bike)];
+        const BikePose& pose = bike.pose;
+        const Transform frame = FrameOf(bike);
         if (record.shadowLevel == 2 && mode == StencilFull)
         {
             SetWorldFromFrame(frame);
