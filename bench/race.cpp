@@ -17,8 +17,8 @@
 static void PrintHead()
 {
     std::puts(
-        "track         weather difficulty seed |  best   10th   last  median | falls knocks pass lead off-s "
-        "crawl  near | spread  km/h");
+        "track         weather difficulty seed |  best   10th   last  median | falls knocks hard pass lead "
+        "off-s crawl  near | spread  km/h");
 }
 
 static const char* Name(EnumNames names, int value)
@@ -45,14 +45,16 @@ static void RideRace(const RaceChoice& choice)
         nearest = std::min(nearest, bike.nearest);
         topSpeed = std::max(topSpeed, bike.topSpeed);
     }
-    std::printf("%-13s %-7s %-10s %4d | %6.2f %6.2f %6.2f %6.2f | %5d %6d %4d %4d %5.1f %5.1f %5.1f | %6.1f "
-                "%5.0f%s\n",
-                choice.track, Name(weatherNames, int(choice.weather)),
-                Name(aiDifficultyNames, int(choice.difficulty)), int(choice.seed), lap(best, 0), lap(best, 9),
-                lap(best, 99), lap(all, all.size() / 2), spectator.Sum(&Spectator::Bike::falls),
-                spectator.Sum(&Spectator::Bike::knocks), spectator.overtakes, spectator.leaders,
-                spectator.Sum(&Spectator::Bike::offRoad), spectator.Sum(&Spectator::Bike::crawling), nearest,
-                spectator.Spread(), topSpeed, spectator.IsOver() ? "" : "  NOT FINISHED");
+    std::printf(
+        "%-13s %-7s %-10s %4d | %6.2f %6.2f %6.2f %6.2f | %5d %6d %4d %4d %4d %5.1f %5.1f %5.1f | %6.1f "
+        "%5.0f%s\n",
+        choice.track, Name(weatherNames, int(choice.weather)),
+        Name(aiDifficultyNames, int(choice.difficulty)), int(choice.seed), lap(best, 0), lap(best, 9),
+        lap(best, 99), lap(all, all.size() / 2), spectator.Sum(&Spectator::Bike::falls),
+        spectator.Sum(&Spectator::Bike::knocks), spectator.Sum(&Spectator::Bike::hardKnocks),
+        spectator.overtakes, spectator.leaders, spectator.Sum(&Spectator::Bike::offRoad),
+        spectator.Sum(&Spectator::Bike::crawling), nearest, spectator.Spread(), topSpeed,
+        spectator.IsOver() ? "" : "  NOT FINISHED");
 }
 
 static void PrintTable(const std::vector<RaceChoice>& choices, int processes)

@@ -38,6 +38,7 @@ TEST_F(ComputerRiderTest, RacesAreWorthWatching)
             const int bikes = int(race->bikes.size());
             EXPECT_TRUE(spectator.IsOver());
             EXPECT_LE(spectator.Sum(&Spectator::Bike::falls), bikes / 5);
+            EXPECT_LE(spectator.Sum(&Spectator::Bike::hardKnocks), bikes / 4);
             EXPECT_GE(spectator.overtakes, bikes / 2);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::crawling), 5);
             EXPECT_LT(spectator.Sum(&Spectator::Bike::offRoad), float(bikes));

@@ -36,6 +36,7 @@ public:
         std::vector<float> laps; ///< seconds, flying and without a fall
         int falls = 0;
         int knocks = 0;       ///< by another bike, one a second at most
+        int hardKnocks = 0;   ///< those that push a bike off its way
         float offRoad = 0;    ///< seconds where it costs time, beyond the kerbs
         float crawling = 0;   ///< seconds nearly standing, though nothing had happened
         float finish = 0;     ///< seconds since the start; 0 while riding
@@ -131,6 +132,7 @@ private:
             race.clock - seen.lastKnock > 60)
         {
             ++seen.knocks;
+            seen.hardKnocks += body.hardestHit > 4;
             seen.lastKnock = race.clock;
         }
         const float speed = Vec3Length(body.linearVelocity);
