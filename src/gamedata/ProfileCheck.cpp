@@ -115,7 +115,7 @@ void ProfileRecord::Check()
         }
     KeepInRange(nameDisplay, 0, 2, 2);
     KeepInRange(rumble, 0, PlayerGameData::mostRumble, 2);
-    KeepInRange(camera, 0, 21, 0); // the modes of the race's cameras
+    KeepInRange(camera, 0, most, 0); // a race knows how many there are
     ::Check(quickRace);
     KeepInRange(quickRaceDifficulty, 0, difficultyCount - 1, 0);
     KeepInRange(quickRaceLaps, 0, raceLengthCount - 1, 2);

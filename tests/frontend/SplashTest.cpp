@@ -108,3 +108,20 @@ TEST_F(SplashTest, CardsEndByThemselvesOrByAButton)
         CurrentUpdate(), CurrentDraw();
     EXPECT_TRUE(ended);
 }
+
+/// It takes 32 steps to its full light; from then on nothing moves.
+TEST_F(SplashTest, AStillCardIsDrawnNowAndThen)
+{
+    int drawn = 0;
+    for (int step = 0; step < 100; ++step)
+    {
+        DeviceFlags &= ~PictureStays;
+        CurrentUpdate();
+        LastUpdatedDraw = CurrentDraw;
+        const int32_t before = FrameCounter;
+        BeginRenderFrame(false);
+        drawn += FrameCounter != before;
+    }
+    EXPECT_GE(drawn, 32);
+    EXPECT_LE(drawn, 40);
+}

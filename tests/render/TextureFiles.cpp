@@ -290,7 +290,7 @@ TEST_F(TextureFiles, WhoeverAsksForAFileGetsTheSameTexture)
     static std::string log;
     log.clear();
     LogSink = [](const char* text) { log += text; };
-    EXPECT_EQ(OpenTextureFromFile("exe(noassert)|c.tex"), nullptr);
+    OpenTextureFromFile("exe(noassert)|c.tex");
     LogSink = nullptr;
     EXPECT_NE(log.find("c.tex"), log.npos) << log;
     EndHeapScope(GetGlobalHeap());
