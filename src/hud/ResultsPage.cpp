@@ -150,14 +150,22 @@ protected:
     }
 
 private:
+    /// Of the only player here, whoever the camera follows by now; null for several.
+    static const RaceBike* FindOwnBike()
+    {
+        const auto own = std::find_if(race->bikes.begin(), race->bikes.end(),
+                                      [](const auto& bike) { return IsPlayedHere(*bike); });
+        return cameras.size() == 1 && own != race->bikes.end() ? own->get() : nullptr;
+    }
+
     /// What the player wants to know first. Several players find themselves in the table.
     static void DrawOwnPlace()
     {
-        const RaceBike* const own = cameras.size() == 1 ? cameras[0].target : nullptr;
+        const RaceBike* const own = FindOwnBike();
         const auto riders =
             std::count_if(race->bikes.begin(), race->bikes.end(),
                           [](const auto& bike) { return bike->entry.rider != BikeEntry::Rider::Ghost; });
-        if (!own || !IsPlayedHere(*own) || riders < 2)
+        if (!own || riders < 2)
             return;
         constexpr float high = 0.062f;
         const std::string place = std::to_string((own->result >= 0 ? own->result : own->position) + 1);
@@ -171,10 +179,10 @@ private:
     void DrawLaps()
     {
         constexpr size_t mostLaps = 5;
-        const int player = cameras.empty() || !cameras[0].target ? -1 : cameras[0].target->data.LocalPlayer();
-        if (cameras.size() != 1 || player < 0 || lapsRidden[size_t(player)].empty())
+        const RaceBike* const own = FindOwnBike();
+        if (!own || lapsRidden[size_t(own->data.LocalPlayer())].empty())
             return;
-        const std::vector<int>& laps = lapsRidden[size_t(player)];
+        const std::vector<int>& laps = lapsRidden[size_t(own->data.LocalPlayer())];
         const auto [least, most] = std::minmax_element(laps.begin(), laps.end());
         const float top = topBarBottom, end = 1 - margin;
         DrawPanel({{x - 0.02f, top + 0.01f}, {1, top + 0.232f}}, 0.8f, true);

@@ -5,6 +5,7 @@
 #include "race/Race.h"
 
 #include <algorithm>
+#include <utility>
 
 enum Watched
 {
@@ -227,7 +228,12 @@ void GameRace::TakeWatched(int rider, int value, uint32_t now)
     else if (value == BestLap)
         times.bestLap = now;
     else if (value == LastLap)
-        times.lastLapShown = now;
+    {
+        // Our copy has crossed the line a little sooner or later.
+        const uint32_t counted = std::exchange(times.lastLapShown, now);
+        if (times.bestLapInRace == counted)
+            times.bestLapInRace = now;
+    }
     else
         bike.stunts.total = int(std::min(now, 0x7FFFFFFFu));
 }

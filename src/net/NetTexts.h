@@ -12,3 +12,8 @@ constexpr TextId textGameFull = 865, textDisconnected = 226, textDisconnectedFor
                  textHostHasLeft = 866, textConnectionLost = 867, textNoAnswer = 870;
 
 constexpr TextId textNotAnnounced = 1098;
+
+// The rules, as a master server lists them
+
+constexpr TextId textFirstScoring = 2011, textFirstTagRule = 2016; ///< 4 and 3 names
+constexpr TextId textQualifyingFor = 666;                          ///< %1 minutes

@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/Random.h"
+#include "net/NetTexts.h"
 
 #include <algorithm>
 #include <array>
@@ -222,6 +223,21 @@ std::vector<int> Reporter::KeysOf(List list) const
     return list == List::Players ? std::vector<int>{PlayerName, PlayerScore} : std::vector<int>();
 }
 
+static std::string DescribeRules(const SessionOptions& options)
+{
+    switch (Scoring(options.scoring))
+    {
+    case Scoring::Tag:
+        return LookupText(textFirstTagRule + options.tagMode);
+    case Scoring::Qualify:
+        return FormatText("%(%d)s", int(options.qualifyingMinutes), LookupText(textQualifyingFor));
+    case Scoring::None:
+        return {};
+    default:
+        return LookupText(textFirstScoring + options.scoring);
+    }
+}
+
 std::string Reporter::ValueOf(List list, int key, size_t index) const
 {
     const std::vector<Session::RosterEntry> players = session->CollectRoster(Session::WithOwn);
@@ -234,13 +250,12 @@ std::string Reporter::ValueOf(List list, int key, size_t index) const
                : key == PlayerScore ? std::to_string(player.points)
                                     : std::string();
     }
-    static constexpr const char* kinds[] = {"Championship", "Tag", "Stunt", "Qualifying", ""};
     switch (list == List::Server ? key : 0)
     {
     case HostName:
         return session->here->players[0].name;
     case GameName:
-        return kinds[std::min(size_t(session->options.scoring), std::size(kinds) - 1)];
+        return DescribeRules(session->options);
     case GameVersion:
         return "1";
     case HostPort:

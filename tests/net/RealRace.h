@@ -44,6 +44,7 @@ struct Account
     double seconds = 0; ///< of processor time that the session has taken
     std::array<Sight, mostRiders> bikes{};
     std::array<int32_t, mostRiders> results{};
+    std::array<uint32_t, mostRiders> bestLaps{};
     std::array<uint32_t, mostRiders> points{};
 };
 
@@ -212,6 +213,7 @@ public:
         account.finished = race->start.step == StartStep::AllFinished;
         for (const auto& bike : race->bikes)
         {
+            account.bestLaps[size_t(bike->index)] = bike->times.bestLapInRace;
             const GPBike& body = bike->physics->body;
             account.bikes[size_t(bike->index)] = {.shown = bike->pose.position,
                                                   .jumps = bike->jumps,

@@ -219,6 +219,8 @@ TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorLine)
     EXPECT_LT(party.accounts[0].seconds, 0.02 * ticks / 60) << "two hundredths of a core";
 
     party.Steps(300); // the last results are on their way
+    for (const Account& account : party.accounts)
+        EXPECT_EQ(account.bestLaps, party.accounts[0].bestLaps);
     party.Step(Order::LeaveRace, Order::LeaveRace);
     party.Steps(300);
     for (const Account& account : party.accounts)
