@@ -21,11 +21,11 @@ RiderChoice MenuWithRider::StagedRider() const
 
 void MenuWithRider::DrawContent(bool /*hasFocus*/)
 {
-    constexpr float stage = 0.52f, icon = 0.018f;
-    const float end = DrawItemsTo(GetGameStateFlags() & InFrontend ? stage : 0);
+    constexpr float icon = 0.018f;
+    const float end = DrawItemsTo(GetGameStateFlags() & InFrontend ? stageLeft : 0);
     if (whyLocked.empty() || std::ranges::none_of(items, &MenuItem::IsDimmed))
         return;
     const float y = end + 0.03f;
     DrawSpriteFull(startUpIcons.padlock, {{x, y - icon / 2}, {x + icon, y + icon / 2}}, {110, 110, 110, 200});
-    Print(whyLocked, {x + icon + 0.008f, y}, label, steel, Left, stage - x - icon);
+    Print(whyLocked, {x + icon + 0.008f, y}, label, steel, Left, stageLeft - x - icon);
 }

@@ -28,5 +28,7 @@ public:
     RiderChoice StagedRider() const override;
 
 protected:
+    static constexpr float stageLeft = 0.52f;
+
     void DrawContent(bool hasFocus) override;
 };

@@ -4,6 +4,7 @@
 #include "frontend/Extras.h"
 #include "frontend/Frontend.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/ReplayFiles.h"
@@ -86,10 +87,10 @@ private:
     int steps = 0;
 };
 
-class ViewReplayScreen : public MenuScreen
+class ViewReplayScreen : public MenuWithRider
 {
 public:
-    ViewReplayScreen() : MenuScreen(LookupText(textReplays), {})
+    ViewReplayScreen() : MenuWithRider(LookupText(textReplays), {})
     {
         subtitle = ActivePlayers().front()->record.name;
         extra = LookupText(textDelete);
@@ -122,14 +123,18 @@ public:
     }
 
 protected:
-    void DrawContent(bool hasFocus) override
+    /// A short page begins where a full one does.
+    void DrawContent(bool /*hasFocus*/) override
     {
-        MenuScreen::DrawContent(hasFocus);
-        constexpr float above = 0.155f;
+        ListWidget list{.items = items, .selection = selection, .cursor = cursor, .longest = stageLeft - x};
+        LayoutListWidget(list);
+        const float half = (float(pageSize) * list.rowHeight + list.rowGrowth) / 2, arrow = 0.012f;
+        list.at = {x, ContentMiddle() - half};
+        DrawListWidget(list);
         if (browser.page.moreBefore)
-            DrawScrollArrow({x, ContentMiddle() - above}, {0, -1});
+            DrawScrollArrow({x + arrow, ContentMiddle() - half - arrow}, {0, -1});
         if (browser.page.moreAfter)
-            DrawScrollArrow({x, ContentMiddle() + above}, {0, 1});
+            DrawScrollArrow({x + arrow, ContentMiddle() + half + arrow}, {0, 1});
     }
 
 private:
@@ -182,12 +187,13 @@ private:
 /// The player has been told why, when it can't be read.
 static void Watch(const std::string& name)
 {
-    frontendGameType = FrontendGameType::Extras;
     LoadReplay(name, recordedRace,
                [](bool loaded)
                {
-                   if (loaded)
-                       EnterRace();
+                   if (!loaded)
+                       return;
+                   frontendGameType = FrontendGameType::Extras;
+                   EnterRace();
                });
 }
 
