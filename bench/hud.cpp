@@ -61,7 +61,7 @@ int main(int, char** arguments)
         Shortest time;
         for (int i = 0; i < 300; ++i)
             time.Run([&] { DrawDisplay(views, line, riders); });
-        std::printf("the race display, %d views  %.3f ms  (aim 0.5)%s\n", views, time.milliseconds,
+        std::printf("the race display in %d views  %.3f ms  (aim 0.5)%s\n", views, time.milliseconds,
                     time.milliseconds > 0.5 ? "  MISSED" : "");
     }
 }
