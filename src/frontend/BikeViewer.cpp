@@ -263,10 +263,14 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const KeepCamera keep;
     state->Paint();
 
-    const auto [x, y, width, height] = ToViewport(area);
+    // When he stretches, his hands reach out of the area.
+    const float reach = std::min({0.14f * area.Height(), area.min.y, ScreenBottom - area.max.y});
+    const float higher = 1 + 2 * reach / area.Height();
+    const auto [x, y, width, height] =
+        ToViewport({{area.min.x, area.min.y - reach}, {area.max.x, area.max.y + reach}});
     SetViewportRect(x, y, width, height);
     platform::Clear({.clearDepth = true, .clearStencil = true, .stencil = shadowless});
-    SetPerspectiveProjection(fieldOfView, aspect, false, 0.1f, 50);
+    SetPerspectiveProjection(2 * std::atan(half * higher), aspect * higher, false, 0.1f, 50);
     SetCameraView({0, 1.05f, -distance}, {0, 0.68f, 0}, {0, 1, 0});
     LightSetup::Instance().SetReflectionTexture(state->sky.get()); // several viewers share the lights
     const float sun = tweaks.diffuse * light, ambient = tweaks.ambient * light;
