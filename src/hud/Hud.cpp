@@ -424,7 +424,7 @@ void DrawRaceDisplay()
             DrawCrashIndicator(views[i], *watched[i].bike);
         }
     DrawMaps(views);
-    const bool isStarting = IsAtLights() || display.goneSince < lampsShownFor;
+    const bool isStarting = IsAtLights() || display.lampsLit > 0 || display.goneSince < lampsShownFor;
     for (size_t i = 0; i < views.size(); ++i)
         if (isStarting && display.lamp)
             DrawStartLights(views[i], display.lamp, display.lampsLit);

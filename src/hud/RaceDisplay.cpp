@@ -239,6 +239,12 @@ void DrawReadings(const View& view, const RaceReadings& readings)
         DrawSectorGap(view, readings.sectorGap);
 }
 
+/// What the view tells hangs from its top edge. Where place and times leave no room there, it floats below them.
+static bool IsNarrow(const View& view)
+{
+    return view.box.Width() < 0.8f;
+}
+
 void DrawMessage(const View& view, const RaceMessage& message)
 {
     constexpr float icon = 0.030f, gap = 0.014f, pad = 0.025f;
@@ -246,8 +252,7 @@ void DrawMessage(const View& view, const RaceMessage& message)
     const float letters =
         std::min(std::max(Width(message.line, text), Width(message.head, label)), view.box.Width() - 0.16f);
     const float wide = icon + gap + letters, x = (view.box.min.x + view.box.max.x - wide) / 2;
-    // It hangs from the view's top edge. Where place and times leave no room there, it floats below them.
-    const bool floats = view.box.Width() < 0.8f;
+    const bool floats = IsNarrow(view);
     const float below = TopEnd(view) + (view.kind == ViewKind::Quarter ? 0.008f : 0.044f); // the sector's gap
     const float top = floats ? below : view.box.min.y, high = two ? 0.074f : 0.046f;
     DrawBar(OverTheEdge({{x - pad, top}, {x + wide + pad, top + high}}), message.urgent ? red : shade,
@@ -264,9 +269,10 @@ void DrawStartLights(const View& view, Texture* lamp, int lit)
     constexpr int lamps = 5;
     const float size = view.kind == ViewKind::Whole ? 0.064f : 0.044f, pitch = size * 0.90f;
     const float middle = (view.box.min.x + view.box.max.x) / 2, half = pitch * lamps / 2 + 0.012f;
-    const float top = view.box.min.y + 0.02f;
-    DrawBar(OverTheEdge({{middle - half, view.box.min.y}, {middle + half, top + size * 1.06f}}),
-            Faded(night, 0.92f), LeftStraddle | RightStraddle);
+    const float edge = IsNarrow(view) ? TopEnd(view) + 0.008f : view.box.min.y,
+                top = IsNarrow(view) ? edge : edge + 0.02f;
+    DrawBar(OverTheEdge({{middle - half, edge}, {middle + half, top + size * 1.06f}}), Faded(night, 0.92f),
+            LeftStraddle | RightStraddle);
     for (int i = 0; i < lamps; ++i)
     {
         const Point2 corner{middle - pitch * lamps / 2 + float(i) * pitch - (size - pitch) / 2, top};
