@@ -7,6 +7,7 @@
 #include "gamedata/TextIds.h"
 #include "input/PlayerInput.h"
 #include "platform/Window.h"
+#include "render/TextureFiles.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
 #include "ui/TextPages.h"
@@ -246,10 +247,14 @@ private:
     {
         for (Panel& panel : panels)
             for (int row = 0; row < GuestRow(); ++row)
-                panel.items[size_t(row)].disabled =
+            {
+                MenuItem& item = panel.items[size_t(row)];
+                item.disabled =
                     std::any_of(panels.begin(), panels.end(),
                                 [&](const Panel& other)
                                 { return &other != &panel && other.ready && other.selection == row; });
+                item.icon = item.disabled ? takenIcon : nullptr;
+            }
     }
 
     // Input
@@ -442,6 +447,7 @@ private:
         DrawListWidget(list);
     }
 
+    Texture* const takenIcon = OpenTextureFromFile("(noassert)|frontend/lobbyicon_ready.tex");
     const std::vector<JoiningPlayer> remembered;
     std::vector<std::string> names;
     bool hasMore = false; ///< profiles than are listed, which has not been told

@@ -24,6 +24,7 @@ static FloatTweakVariable roundNameHeight{"frontend/track_info_bars/round_name_h
 static FloatTweakVariable standingsHeight{"frontend/track_info_bars/championship_standings_height", 0.148f, 0,
                                           0.3f};
 static FloatTweakVariable weatherX{"frontend/track_info_bars/weather_xoffset", 0.022f, 0, 0.3f};
+static FloatTweakVariable weatherY{"frontend/track_info_bars/weather_yoffset", 0.023f, 0, 0.3f};
 static FloatTweakVariable weatherHeight{"frontend/track_info_bars/weather_height", 0.1052f, 0, 0.3f};
 static FloatTweakVariable iconSize{"frontend/track_info_bars/weather_icon_size", 0.0405f, 0, 0.3f};
 static FloatTweakVariable iconGrowth{"frontend/track_info_bars/weather_icon_grow", 0.02f, 0, 0.3f};
@@ -152,7 +153,7 @@ float DrawWeatherPanel(float x, float y, int track, int weather, float cursor)
 {
     constexpr int weathers = 3;
     DrawPanel({{x, y}, {1, y + weatherHeight}}, 0.7f, true);
-    const float middle = y + weatherHeight / 2;
+    const float middle = y + weatherY + (iconSize + iconGrowth) / 2;
     float at = x + weatherX;
     for (int i = 0; i < weathers; ++i)
     {

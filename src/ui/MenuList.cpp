@@ -96,7 +96,7 @@ static float Growth(const ListWidget& w)
 
 static Texture* IconOf(const MenuItem& item)
 {
-    return item.IsDimmed() ? startUpIcons.padlock : item.icon;
+    return item.IsDimmed() && !item.icon ? startUpIcons.padlock : item.icon;
 }
 
 /// The room that a row's text and icon take at their largest.

@@ -16,7 +16,7 @@ struct MenuItem
     std::string text = {};
     bool disabled = false;      ///< dimmed with a padlock, and the selection steps over it
     bool locked = false;        ///< looks the same, but can be looked at
-    Texture* icon = nullptr;    ///< before the text
+    Texture* icon = nullptr;    ///< before the text, also in place of the padlock
     MenuValue* value = nullptr; ///< writes the row in place of the text (MenuValues.h)
     Texture* picture = nullptr; ///< the row is a picture
     bool lit = false;           ///< a larger, yellow picture
