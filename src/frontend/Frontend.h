@@ -10,6 +10,7 @@
 //     Multiplayer.h    games of several players, here and elsewhere
 //     OptionPages.h    options of players, bikes and sound, which a race opens as well
 //     Extras.h         replays, what is locked, credits
+//     MenuWithRider.h  menus beside which a player's rider stands
 //     Backdrop.h       what lies behind all of them
 //
 // Rules of the house:

@@ -30,14 +30,13 @@ struct Choice
 {
     TextId text;
     std::function<void()> follow;
-    bool disabled = false;
 };
 
 static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
 {
     std::vector<MenuItem> items;
     for (const Choice& choice : choices)
-        items.push_back({.text = LookupText(choice.text), .disabled = choice.disabled});
+        items.push_back({LookupText(choice.text)});
     return items;
 }
 
@@ -57,6 +56,14 @@ static void Restart()
 static void Return()
 {
     GoBack();
+}
+
+/// What nobody else has to agree with. Not every race is recorded.
+static void AddChoicesOfOne(std::vector<Choice>& choices)
+{
+    choices.push_back({textStartAgain, Restart});
+    if (recordedRace.first)
+        choices.push_back({textWatchReplay, ShowReplayPanel});
 }
 
 // Before the start
@@ -272,8 +279,7 @@ void ShowPauseMenu(int player)
     if (race->isShared) // the others ride on
         choices.push_back({textOtherPlayers, ShowSessionPlayers});
     else
-        choices.insert(choices.end(),
-                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
+        AddChoicesOfOne(choices);
     choices.insert(choices.end(), {{textPlayerOptions, [player] { ShowPlayerOptions(player); }},
                                    {textBikeSetup, [] { ShowBikeSetup(); }},
                                    {textLeaveRace, ShowRaceExitScreen}});
@@ -302,8 +308,7 @@ static void ShowResults()
     if (race->start.step < StartStep::AllFinished)
         choices.push_back({textWatchRace, [] { ShowSpectatePanel(); }});
     if (!race->isShared && !isQualifying)
-        choices.insert(choices.end(),
-                       {{textStartAgain, Restart}, {textWatchReplay, ShowReplayPanel, !recordedRace.first}});
+        AddChoicesOfOne(choices);
     if (SavingIsOn() && recordedRace.first)
         choices.push_back({textSaveReplay, AskForReplayName});
     GoToScreen((isQualifying ? MakeQualifyingPage : MakeResultsPage)(ItemsOf(choices)),
