@@ -141,11 +141,13 @@ static void DrawPlayerStatus(uint16_t id)
     look::DrawPanel({{left, top}, {1, top + high}}, 0.7f, true);
     look::Print(player->DisplayName(), {left + 0.02f, top + 0.035f}, look::text, look::paper, look::Left,
                 width);
+    look::Print(LabelValue(LookupText(textPoints), std::to_string(player->points)),
+                {left + 0.02f, top + 0.07f}, look::label, look::quiet, look::Left, width);
     const NetPeer& peer = *session->PeerOfPlayer(id);
     const bool inMenus = GetGameStateFlags() & InFrontend;
     if (inMenus ? session->selectedPeer == peer.id : peer.lobbyMark == 3)
         PrintText(LookupText(textCommentates), TextStyle(look::label, look::quiet),
-                  {{left + 0.02f, top + 0.06f}, {left + 0.02f + width, top + high}}, AlignTop | TextWrap);
+                  {{left + 0.02f, top + 0.09f}, {left + 0.02f + width, top + high}}, AlignTop | TextWrap);
 }
 
 /// What the host may do with a player. It goes with him.

@@ -33,7 +33,7 @@ struct Sight
 {
     Vector3 shown;
     int jumps = 0; ///< leaps that cameras are told of
-    bool isDrivenHere = false, crashed = false;
+    bool isDrivenHere = false, crashed = false, finished = false;
 };
 
 struct Account
@@ -218,7 +218,8 @@ public:
             account.bikes[size_t(bike->index)] = {.shown = bike->pose.position,
                                                   .jumps = bike->jumps,
                                                   .isDrivenHere = !bike->entry.IsRemote(),
-                                                  .crashed = body.crashed};
+                                                  .crashed = body.crashed,
+                                                  .finished = bike->HasFinished()};
         }
         return account;
     }

@@ -131,6 +131,8 @@ public:
             for (int bike = 0; bike < account.riders && account.clock >= begin; ++bike)
             {
                 const Sight& sight = account.bikes[size_t(bike)];
+                if (sight.finished)
+                    continue; // they stop behind the line, and others run into them
                 if (sight.isDrivenHere)
                     truth[bike][account.clock] = sight.shown;
                 else
@@ -213,6 +215,7 @@ TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorLine)
         comparison.Look(party.accounts);
     }
     ASSERT_TRUE(party.All(hasFinished));
+    RecordProperty("longestOff", comparison.LongestOff());
     EXPECT_LE(comparison.LongestOff(), 18) << "0.3 s";
     EXPECT_EQ(comparison.Leaps(), 0);
     EXPECT_LT(party.sent[0] * 8 * 60 / size_t(ticks), 1'000'000u);

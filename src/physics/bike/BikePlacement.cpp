@@ -141,7 +141,7 @@ static void SetFrame(BikePose& pose, const Matrix3& rotation)
 static void CatchUp(BikePhysics& bike)
 {
     constexpr float elsewhere = 32, mostStep = 0.2f,
-                    mostShare = 0.125f; // metres, and what is far off is taken faster
+                    mostShare = 0.167f; // metres, and what is far off is taken faster
     const GPBike& body = bike.body;
     BikePose& pose = bike.owner.pose;
     const Vector3 expected = pose.lastPosition + body.linearVelocity * (1.0f / 60);
