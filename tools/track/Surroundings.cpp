@@ -51,9 +51,27 @@ static void AddSky(MeshModel& model, const SkyPictures& sky)
     }
 }
 
-/// What paint, windows and the road against the light mirror: a sky without edges, a dark line of trees, the
-/// ground.
-static Picture MakeMirrored(const SkyPictures& sky)
+/// The lights of a town around the road: houses with windows, and neon signs that make paint worth looking at.
+static Tint Town(float u, float height, const Tint& sky)
+{
+    const auto chance = [](int x, int y)
+    { return float(uint32_t(x * 73856093 ^ y * 19349663) * 2654435761u >> 16 & 0xFFFF) / 65536; };
+    constexpr int houses = 24;
+    const int house = int(u * houses);
+    const float across = u * houses - float(house), top = 0.25f + 0.5f * chance(house, 1);
+    if (height > top)
+        return sky;
+    static constexpr uint32_t signs[] = {0xFF2E88, 0x22D3EE, 0xFFB020, 0x8B4DFF, 0xFF5A36, 0xF4F0FF};
+    const bool hasSign = chance(house, 2) > 0.35f && std::fabs(across - 0.5f) < 0.22f;
+    if (hasSign && height > top * 0.25f && height < top * 0.85f)
+        return Hex(signs[int(chance(house, 3) * std::size(signs))]);
+    const bool isLit = chance(int(u * 128), int(height * 40) + 9) > 0.72f;
+    return isLit ? Hex(0xC9A878) : Hex(0x1E1A33);
+}
+
+/// What paint, windows and the road against the light mirror: a sky without edges, a dark line of trees or a town by
+/// night, the ground.
+static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
 {
     constexpr int size = 128, reach = 9;
     std::vector<Tint> seen(size * size / 2);
@@ -78,7 +96,21 @@ static Picture MakeMirrored(const SkyPictures& sky)
         [&](float u, float v)
         {
             if (v < 0.5f)
-                return Pixel{seen[int(v * size) * size + int(u * size)]};
+            {
+                const Tint above = seen[int(v * size) * size + int(u * size)];
+                if (!isNight)
+                    return Pixel{above};
+                // Soft and drawn out, as asphalt and lacquer show lights.
+                constexpr int across = 5, upwards = 9;
+                Tint town{0, 0, 0};
+                for (int i = 0; i < across * upwards; ++i)
+                {
+                    const float height = 1 - 2 * v + 0.018f * float(i / across - upwards / 2);
+                    town = town + Town(std::fmod(u + 1 + 0.005f * float(i % across - across / 2), 1.0f),
+                                       std::max(height, 0.0f), above);
+                }
+                return Pixel{town * (1.0f / (across * upwards))};
+            }
             const float trees = 0.51f + 0.02f * Fractal(u * 16, 0.5, 3, 400, 16);
             return Pixel{v < trees ? Hex(0x39452F) : Mix(Hex(0x6A6C70), Hex(0x34353A), 2 * v - 1)};
         });
@@ -255,8 +287,8 @@ void WriteSurroundings(const fs::path& folder, const std::string& name, const Ci
     for (const float channel : {sky.above[0].red, sky.above[0].green, sky.above[0].blue})
         colour.Float(channel * 255);
     Save(folder / (name + ".skycol"), colour.bytes);
-    const std::vector<std::byte> mirrored =
-        MakeTextureFile(MakeMirrored(sky).ToImage(), {.type = TEX_RGBA32, .flags = TextureWrapU});
+    const std::vector<std::byte> mirrored = MakeTextureFile(MakeMirrored(sky, circuit.night).ToImage(),
+                                                            {.type = TEX_RGBA32, .flags = TextureWrapU});
     Save(folder / (name + ".bike_reflection"), mirrored);
     Save(folder / (name + ".glass_reflection"), mirrored);
     WriteLightMaps(folder, name, land, rays, sun);

@@ -192,26 +192,30 @@ static void DarkenShadowedPixels()
 
 /// A soft spot on the road, darkest in its middle. The sides reach from there to its edge.
 static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3& aside, const Vector3& eye,
-                     int strength)
+                     float strength)
 {
     constexpr int corners = 14;
-    constexpr float lift = 0.3f, halfway = 0.6f, turn = 6.2831853f / corners;
-    const auto dark = [](int alpha) { return PackColour(0, 0, 0, uint8_t(alpha)); };
-    const auto at = [&](int corner, float way) -> Vector3
+    constexpr float lift = 0.3f, turn = 6.2831853f / corners;
+    static constexpr struct
     {
-        const float angle = float(corner) * turn;
-        const Vector3 place = middle + (ahead * std::cos(angle) + aside * std::sin(angle)) * way;
-        return place + Vec3Normalise(eye - place) * lift; // before the road, where it is in the picture
+        float way, share;
+    } rings[] = {{0, 1}, {0.3f, 0.8f}, {0.55f, 0.42f}, {0.8f, 0.1f}, {1, 0}};
+    const auto corner = [&](size_t ring, int number) -> BatchVertex16
+    {
+        const float angle = float(number) * turn;
+        const Vector3 side = ahead * std::cos(angle) + aside * std::sin(angle);
+        const Vector3 place = middle + side * rings[ring].way;
+        // Before the road, and where it is in the picture.
+        return {place + Vec3Normalise(eye - place) * lift,
+                PackColour(0, 0, 0, uint8_t(strength * rings[ring].share))};
     };
-    const BatchVertex16 centre{at(0, 0), dark(strength)};
-    for (int i = 0; i < corners; ++i)
-    {
-        const BatchVertex16 a{at(i, halfway), dark(strength * 2 / 3)},
-            b{at(i + 1, halfway), dark(strength * 2 / 3)}, c{at(i, 1), dark(0)}, d{at(i + 1, 1), dark(0)};
-        QueueColouredTriangle({centre, a, b});
-        QueueColouredTriangle({a, c, d});
-        QueueColouredTriangle({a, d, b});
-    }
+    for (size_t ring = 1; ring < std::size(rings); ++ring)
+        for (int i = 0; i < corners; ++i)
+        {
+            QueueColouredTriangle({corner(ring - 1, i), corner(ring, i), corner(ring, i + 1)});
+            if (ring > 1)
+                QueueColouredTriangle({corner(ring - 1, i), corner(ring, i + 1), corner(ring - 1, i + 1)});
+        }
 }
 
 /// In any weather little of the sky reaches the road below a bike, and least of all where the tyres stand.
@@ -233,12 +237,12 @@ static void DrawShadeBelowBikes(const Camera& camera)
         for (int i = 0; i < 2; ++i)
             if (wheels[size_t(i)].onGround)
                 DrawSpot(GetWheelContactPoint(bike, i), bike.pose.heading * 0.38f, bike.Side() * 0.20f, eye,
-                         int(210 * share));
+                         220 * share);
         if (wheels[0].onGround && wheels[1].onGround)
             DrawSpot((GetWheelContactPoint(bike, 0) + GetWheelContactPoint(bike, 1)) * 0.5f,
-                     bike.pose.heading * 1.25f,
-                     Cross(bike.physics->body.groundFrame.row[1], bike.pose.heading) * 0.6f, eye,
-                     int(200 * share));
+                     bike.pose.heading * 1.4f,
+                     Cross(bike.physics->body.groundFrame.row[1], bike.pose.heading) * 0.75f, eye,
+                     200 * share);
     }
     FlushBatch();
 }
