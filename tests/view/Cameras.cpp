@@ -8,6 +8,7 @@
 #include "platform/Window.h"
 #include "race/WholeRace.h"
 #include "render/SceneSettings.h"
+#include "view/bikes/BikeRanks.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/CameraSets.h"
 #include "view/cameras/CameraSettings.h"
@@ -245,6 +246,27 @@ TEST_F(Cameras, WallsLeaveRoomBehindABike)
                 }
             }
     }
+}
+
+TEST_F(Cameras, WhoRidesThroughTheLensDoesNotHideTheRoad)
+{
+    StartRace("lemans_2004", 3);
+    Camera& camera = cameras[0];
+    RaceBike& follower = *race->bikes[camera.target->index == 1 ? 2 : 1];
+    camera.SetMode(CameraChase);
+    UpdateCameras(false);
+    const auto fadeAt = [&](const Vector3& place)
+    {
+        follower.pose.position = place;
+        RankBikes(camera);
+        return GetLensFade(follower);
+    };
+    const Vector3 below{0, -1, 0};
+    EXPECT_GT(fadeAt(camera.position + below), 200);
+    EXPECT_EQ(fadeAt(camera.position + below + camera.forward * 6), 0);
+    EXPECT_EQ(GetLensFade(*camera.target), 0);
+    camera.mode = CameraTrackside;
+    EXPECT_EQ(fadeAt(camera.position + below), 0);
 }
 
 TEST_F(Cameras, ChangesAreCuts)

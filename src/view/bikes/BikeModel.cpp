@@ -12,6 +12,7 @@
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/bikes/BikeRanks.h"
 #include "view/bikes/Cockpit.h"
 #include "view/bikes/LiveryPainter.h"
 #include "view/bikes/Shadows.h"
@@ -219,12 +220,14 @@ float GetRearLightLevel(const RaceBike& bike)
 
 bool IsSeeThrough(const RaceBike& bike)
 {
-    return bike.data.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0;
+    return bike.data.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0 ||
+           GetLensFade(bike) > 0;
 }
 
 float GetOpacity(const RaceBike& bike)
 {
-    return bike.entry.rider == BikeEntry::Rider::Ghost ? 160 : 255 - bike.awayFade;
+    const float own = bike.entry.rider == BikeEntry::Rider::Ghost ? 160 : 255 - bike.awayFade;
+    return std::min(own, float(255 - GetLensFade(bike)));
 }
 
 static int WeatherNumber()

@@ -82,7 +82,7 @@ float GetRearLightLevel(const RaceBike& bike);
 enum BikeGroup
 {
     SolidBikes,
-    SeeThroughBikes ///< ghosts, recordings and players who are away
+    SeeThroughBikes ///< ghosts, recordings, players who are away, and who is right before the lens
 };
 bool IsSeeThrough(const RaceBike& bike);
 /// Of a bike and its rider, up to 255.

@@ -6,6 +6,10 @@
 #include "view/cameras/Camera.h"
 #include "view/effects/TrackAir.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 static DetailBike MeasureBike(const RaceBike& bike)
 {
     const BikePose& pose = bike.pose;
@@ -18,8 +22,40 @@ static DetailBike MeasureBike(const RaceBike& bike)
     return result;
 }
 
+static std::array<int, maxRaceBikes> lensFades; ///< by RaceBike::index
+
+int GetLensFade(const RaceBike& bike)
+{
+    return lensFades[size_t(bike.index)];
+}
+
+/// From there to the nearest part of a bike or its rider, metres.
+static float DistanceTo(const RaceBike& bike, const Vector3& place)
+{
+    const BikePose& pose = bike.pose;
+    const Vector3 way = place - pose.position;
+    const auto beyond = [](float value, float low, float high) {
+        return std::max({low - value, value - high, 0.0f});
+    };
+    return std::hypot(beyond(Dot(way, bike.Side()), -0.4f, 0.4f), beyond(Dot(way, pose.up), 0, 1.5f),
+                      beyond(Dot(way, pose.heading), -1.8f, 0.4f));
+}
+
+static void FadeBikesAtLens(const Camera& camera)
+{
+    constexpr float begins = 1.2f, all = 0.3f; // metres
+    constexpr float most = 215;
+    for (const auto& bike : race->bikes)
+    {
+        const bool mayHide = camera.IsBehindBike() && bike.get() != camera.target;
+        const float near = mayHide ? (begins - DistanceTo(*bike, camera.position)) / (begins - all) : 0;
+        lensFades[size_t(bike->index)] = int(std::clamp(near, 0.0f, 1.0f) * most);
+    }
+}
+
 void RankBikes(const Camera& camera)
 {
+    FadeBikesAtLens(camera);
     static std::vector<DetailBike> bikes;
     bikes.clear();
     int target = -1;
