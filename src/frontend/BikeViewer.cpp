@@ -226,6 +226,14 @@ void BikeViewer::State::DrawRider(float light)
     body.DrawSkinned(pose.SkinMatrices(), 1, solid | NoAlphaWrite);
 }
 
+/// The part of the picture that a box of the page covers.
+static ViewportRect ToViewport(const Box2& area)
+{
+    const float width = ScreenRight() - ScreenLeft();
+    return {(area.min.x - ScreenLeft()) / width, area.min.y / ScreenBottom, area.Width() / width,
+            area.Height() / ScreenBottom};
+}
+
 void BikeViewer::DrawLogos(LogoBank bank, int chosen, const Point2& corner, float size)
 {
     if (!state->own)
@@ -233,18 +241,12 @@ void BikeViewer::DrawLogos(LogoBank bank, int chosen, const Point2& corner, floa
     End2D();
     const KeepCamera keep;
     state->Paint();
-    SetOrthographicProjection(-corner.x / size, (1 - corner.x) / size, -corner.y / size,
-                              (ScreenBottom - corner.y) / size, -1, 1, true);
+    const auto [x, y, width, height] = ToViewport({corner, corner + Point2{size, size}});
+    SetViewportRect(x, y, width, height); // what lies beyond the sheet doesn't show on the bike either
+    SetOrthographicProjection(0, 1, 0, 1, -1, 1);
     state->painter.DrawLogoSheet(bank, chosen, state->own->livery, state->own->look);
+    SetViewportRect(0, 0, 1, 1);
     End2D();
-}
-
-/// The part of the picture that a box of the page covers.
-static ViewportRect ToViewport(const Box2& area)
-{
-    const float width = ScreenRight() - ScreenLeft();
-    return {(area.min.x - ScreenLeft()) / width, area.min.y / ScreenBottom, area.Width() / width,
-            area.Height() / ScreenBottom};
 }
 
 void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
