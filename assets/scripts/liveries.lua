@@ -17,6 +17,11 @@ local numbers = {
     { x = 420, y = 294, rot = 0, flip = 0 },
     { x = 604, y = 806, rot = 0, flip = 0 },
 }
+-- Street bikes have no fairing: theirs stands on the belly pan, left and right.
+local streetNumbers = {
+    { x = 412, y = 427, rot = 0, flip = 0 },
+    { x = 612, y = 935, rot = 0, flip = 0 },
+}
 
 local designs = { { name = "Factory" }, { name = "Stripe" }, { name = "Split" } }
 
@@ -25,7 +30,7 @@ local function add(key, bike)
     -- Logos look the same way on both sides, and read from left to right.
     bike.logo_left_rot = 2
     bike.logo_left_flip = true
-    bike.overlay_layout = numbers
+    bike.overlay_layout = bike.type == "gp" and numbers or streetNumbers
     bike.designs = designs
     bikes[key] = bike
 end
