@@ -41,8 +41,7 @@ struct AiSettings
         FloatTweakVariable braking{"ai/speed/brakingaccel", -17.5f, -25, 0};   ///< metres per second squared
         FloatTweakVariable brakingWay{"ai/speed/dist_multiplier", 1.6f, 0, 5}; ///< its share that is used
         FloatTweakVariable fudge{"ai/speed/fudge", 0.9f, 0, 2};                ///< care
-        /// How much of a rider's pace counts. With less than all of it the slow ride closer to the fast, and those who
-        /// wait for a beginner still ride.
+        /// How much of a rider's pace counts: with less than all of it everybody rides closer to the best.
         FloatTweakVariable paceShare{"ai/speed/pace_share", 1, 0, 1};
         FloatTweakVariable deadBand{"ai/speed/TooFastAmount", 1, -1000000,
                                     1000000}; ///< over the wanted speed

@@ -156,7 +156,7 @@ void Decision::ComputeTargetSpeed()
     const float missing = std::fabs(aside - rider.lateralTarget);
     const float loss = settings.offLine.loss * std::max(missing - settings.offLine.tolerance, 0.0f);
     const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
-    const float pace = 1 - (1 - rider.speedFactor) * settings.paceShare;
+    const float pace = race.computerRiders.groups.ShareOfSafeSpeed(rider.speedFactor);
     targetSpeed = safe * pace * std::max<float>(1 - loss, settings.offLine.least);
 }
 

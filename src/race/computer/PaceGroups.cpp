@@ -158,6 +158,15 @@ static bool IsGentle()
     return raceSettings.aiDifficulty < AIDifficulty::Hard;
 }
 
+/// A circuit can lift all paces towards the best (`paceShare`). Where riders are gentle the slow stay as far behind the
+/// fastest as they were, so that a beginner has somebody to beat.
+float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
+{
+    const auto lift = [](float pace) { return 1 - (1 - pace) * aiSettings.speed.paceShare; };
+    const float fastest = groups[0].speed;
+    return IsGentle() && speedFactor < fastest ? lift(fastest) * speedFactor / fastest : lift(speedFactor);
+}
+
 std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race& race) const
 {
     const auto& settings = aiSettings.catchUp;

@@ -28,6 +28,8 @@ struct PaceGroups
     void SetUp(Race& race);
     /// Once a tick: everybody's pace out of what the race is like.
     void Update(Race& race) const;
+    /// Of the speed that the road allows, what a rider takes whose pace is this.
+    float ShareOfSafeSpeed(float speedFactor) const;
 
     std::array<PaceGroup, most> groups{}; ///< the fastest first
     int count = 1;
