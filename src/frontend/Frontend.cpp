@@ -71,6 +71,7 @@ static void DrawFrontend()
     platform::Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
     DrawMenuBackdrop();
     DrawScreens();
+    DrawSessionNews();
     End2D();
 }
 

@@ -100,6 +100,60 @@ static std::string DescribeTrack(const SessionRace& race)
     return track;
 }
 
+// What is said
+
+constexpr float chatWidth = 0.55f;
+
+static std::vector<std::string> Wrap(const std::string& text, float width)
+{
+    std::vector<std::string> lines(1);
+    std::istringstream words(text);
+    for (std::string word; words >> word;)
+    {
+        std::string& line = lines.back();
+        const std::string longer = line.empty() ? word : line + " " + word;
+        if (!line.empty() && Width(longer, label) > width)
+            lines.push_back(word);
+        else
+            line = longer;
+    }
+    return lines;
+}
+
+/// Of a colour that also says whose row is whose: letters must not be as dark as the page.
+static Colour Readable(Colour colour)
+{
+    for (uint8_t* part : {&colour.red, &colour.green, &colour.blue})
+        *part = uint8_t(*part + (255 - *part) * 2 / 5);
+    return colour;
+}
+
+/// The newest line at the bottom, and as many others as there is room for.
+static void DrawLines(size_t most, float top, float y)
+{
+    constexpr float pitch = 0.024f;
+    const std::deque<SessionLine>& lines = session->lines;
+    for (size_t i = 0; i < std::min(most, lines.size()); ++i)
+    {
+        const SessionLine& line = lines[lines.size() - 1 - i];
+        const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";
+        const std::vector<std::string> parts = Wrap(sender + line.text, chatWidth);
+        for (auto part = parts.rbegin(); part != parts.rend() && y - pitch > top; ++part)
+            Print(*part, {margin, y -= pitch}, label, Readable(line.colour), Left, chatWidth);
+    }
+}
+
+void DrawSessionNews()
+{
+    constexpr int shownFor = 360, fade = 30; // polls
+    if (!session || session->kind != Session::Kind::Lan || IsLobbyShown() || session->LineAge() >= shownFor)
+        return;
+    const float alpha = UiAlpha;
+    UiAlpha *= std::min(float(shownFor - session->LineAge()) / fade, 1.0f);
+    DrawLines(1, ContentMiddle(), contentBottom + 0.01f);
+    UiAlpha = alpha;
+}
+
 class NetworkLobbyScreen : public Page
 {
 public:
@@ -219,47 +273,13 @@ private:
                   1 - margin - left - 0.02f);
     }
 
-    /// The newest line at the bottom, as many as there is room for below the players.
     void DrawConversation(float top) const
     {
         constexpr size_t shown = 7;
-        constexpr float pitch = 0.024f, width = 0.55f;
-        const std::deque<SessionLine>& lines = session->lines;
-        float y = contentBottom - 0.015f;
+        const float y = contentBottom - 0.015f;
         if (IsChatOpen())
-            Print("> " + chatLine + (steps % 60 < 30 ? "_" : ""), {margin, y}, label, paper, Left, width);
-        for (size_t i = 0; i < std::min(shown, lines.size()); ++i)
-        {
-            const SessionLine& line = lines[lines.size() - 1 - i];
-            const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";
-            const std::vector<std::string> parts = Wrap(sender + line.text, width);
-            for (auto part = parts.rbegin(); part != parts.rend() && y - pitch > top; ++part)
-                Print(*part, {margin, y -= pitch}, label, Readable(line.colour), Left, width);
-        }
-    }
-
-    static std::vector<std::string> Wrap(const std::string& text, float width)
-    {
-        std::vector<std::string> lines(1);
-        std::istringstream words(text);
-        for (std::string word; words >> word;)
-        {
-            std::string& line = lines.back();
-            const std::string longer = line.empty() ? word : line + " " + word;
-            if (!line.empty() && Width(longer, label) > width)
-                lines.push_back(word);
-            else
-                line = longer;
-        }
-        return lines;
-    }
-
-    /// Of a colour that also says whose row is whose: letters must not be as dark as the page.
-    static Colour Readable(Colour colour)
-    {
-        for (uint8_t* part : {&colour.red, &colour.green, &colour.blue})
-            *part = uint8_t(*part + (255 - *part) * 2 / 5);
-        return colour;
+            Print("> " + chatLine + (steps % 60 < 30 ? "_" : ""), {margin, y}, label, paper, Left, chatWidth);
+        DrawLines(shown, top, y);
     }
 
     std::array<std::unique_ptr<Texture>, LobbyIconCount> icons;

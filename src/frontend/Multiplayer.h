@@ -25,6 +25,8 @@ void JoinGame(uint32_t ip, uint16_t port, int championship);
 
 void ShowLobby(Way way = Way::Onwards);
 bool IsLobbyShown();
+/// What was just said, below the other pages.
+void DrawSessionNews();
 /// How far the session's race is; empty: nobody rides.
 std::string DescribeProgress();
 void ShowLobbyOptions();

@@ -227,6 +227,7 @@ void Session::ResetScores()
 void Session::AddLine(const SessionLine& line)
 {
     lines.push_back(line);
+    lines.back().poll = polls;
     ++lineCount;
     if (lines.size() > mostLines)
         lines.pop_front();

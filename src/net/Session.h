@@ -108,6 +108,7 @@ struct SessionLine
     std::string sender; ///< empty: nobody says it
     Colour colour;
     std::string text;
+    int poll = 0; ///< in which it came
 };
 
 class Session
@@ -216,6 +217,8 @@ public:
 
     std::deque<SessionLine> lines; ///< the last 30
     uint32_t lineCount = 0;        ///< ever
+    /// Of the newest one, in polls.
+    int LineAge() const { return lines.empty() ? silentFor : polls - lines.back().poll; }
 
 private:
     // Session.cpp
