@@ -184,3 +184,16 @@ TEST_F(FolderChannel, RemovesTreesButNeverWhatLinksLeadTo)
     EXPECT_EQ(CreateDirectory("save(noassert)|Player *"), ChannelError::InvalidArgument);
     EXPECT_TRUE(Exists("save/Player Ann/profile"));
 }
+
+/// Nothing that the game reads whole is that long.
+TEST_F(FolderChannel, FilesOfGigabytesAreRefused)
+{
+    for (const uintmax_t size : {uintmax_t(600) << 20, uintmax_t(5) << 30})
+    {
+        Write("pcdata/huge", "");
+        std::filesystem::resize_file(base / "pcdata/huge", size); // takes no room
+        ChannelError error{};
+        EXPECT_TRUE(ReadWholeFile("(noassert)|huge", &error).empty());
+        EXPECT_NE(error, ChannelError::None);
+    }
+}

@@ -51,6 +51,19 @@ protected:
     /// Decoding needs time of its own.
     static void LetDecode() { std::this_thread::sleep_for(std::chrono::milliseconds(100)); }
 
+    /// Hears on until it is loud, or silent; a busy machine may decode late.
+    bool BecomesLoud(bool loud)
+    {
+        for (int tries = 0; tries < 50; ++tries)
+        {
+            LetDecode();
+            Hear(2);
+            if ((Peak(Hear(10)) > 0) == loud)
+                return true;
+        }
+        return false;
+    }
+
     static float Peak(const std::vector<float>& heard)
     {
         float peak = 0;

@@ -158,15 +158,11 @@ TEST_F(SoundPlaying, DistanceAndSideOfAChannel)
 TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
 {
     StartStream(StreamKind::Music, "frontend");
-    Hear(1);
-    LetDecode();
+    EXPECT_TRUE(BecomesLoud(true));
     EXPECT_GT(Peak(Hear(60)), 1000);
     StopStream(StreamKind::Music);
     EXPECT_FALSE(IsStreamPlaying(StreamKind::Music));
-    Hear(2);
-    LetDecode();
-    Hear(2);
-    EXPECT_EQ(Peak(Hear(10)), 0);
+    EXPECT_TRUE(BecomesLoud(false));
 }
 
 /// The game's data with music of a test's own.
