@@ -147,6 +147,8 @@ public:
         if (!hasFocus || rows.empty())
             return;
         std::vector<Hint> hints = {{'B', Text(textBack)}, {'A', Text(textSelect)}};
+        if (moreHints.empty())
+            hints.insert(hints.begin(), {'u', Text(textMove)});
         hints.insert(hints.end(), moreHints.begin(), moreHints.end());
         Box2 room = DrawWindow(std::move(hints));
         if (loadPicture)
@@ -241,7 +243,7 @@ public:
     {
         if (!hasFocus)
             return;
-        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        const Box2 room = DrawWindow({{'U', Text(textMove)}, {'B', Text(textBack)}, {'A', Text(textSelect)}});
         const float cell = room.Width() / PaletteColumns;
         DrawColorPalette({room.min.x, (room.min.y + room.max.y - cell * PaletteRows) / 2}, room.Width(), row,
                          column);
@@ -284,7 +286,7 @@ public:
     {
         if (!hasFocus)
             return;
-        const Box2 room = DrawWindow({{'B', Text(textBack)}, {'A', Text(textSelect)}});
+        const Box2 room = DrawWindow({{'U', Text(textMove)}, {'B', Text(textBack)}, {'A', Text(textSelect)}});
         const int count = int(PixelLogos().size()), rows = (count + columns - 1) / columns;
         const float cell = std::min(room.Width() / columns, room.Height() / float(std::max(rows, 1)));
         const Point2 corner{(room.min.x + room.max.x - cell * columns) / 2,
@@ -353,7 +355,8 @@ public:
     {
         if (!hasFocus)
             return;
-        const Box2 room = DrawWindow({{'B', Text(textCancel)}, {'A', Text(textSelect)}});
+        const Box2 room =
+            DrawWindow({{'U', Text(textMove)}, {'B', Text(textCancel)}, {'A', Text(textSelect)}});
         Print(readout(), {(room.min.x + room.max.x) / 2, (room.min.y + room.max.y) / 2}, heading, paper,
               Middle, room.Width());
     }

@@ -314,7 +314,7 @@ void DrawTopBar(const std::string& title, const std::string& player)
 
 static bool IsDirection(char button)
 {
-    return button == 'u' || button == 'l' || button == 'n';
+    return button == 'u' || button == 'U' || button == 'l' || button == 'n';
 }
 
 /// Of the device that was pressed last.
