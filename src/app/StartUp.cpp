@@ -208,6 +208,7 @@ void ShutDown()
 {
     LogPrintf("Shutting down\n");
     EndSound();
+    LeaveSession(); // the others needn't wait for us
     SaveFailedHook = ShowSaveFailure;
     const bool failedBefore = SomeRecordIsLost(); // which was told long ago, and may have been mended since
     AutoSaveSettingsAndProfiles();

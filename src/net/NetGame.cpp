@@ -9,8 +9,8 @@
 #include "race/Race.h"
 
 Session* session = nullptr;
-static std::unique_ptr<Session> current;
 static UdpWire wire;
+static std::unique_ptr<Session> current; ///< sends its goodbye
 static Reporter reporter{wire};
 LanSearch lanSearch;
 LanQuestion lanQuestion;
