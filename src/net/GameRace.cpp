@@ -20,7 +20,11 @@ class GameRace : public RaceLink
 {
 public:
     int Clock() const override { return race->clock; }
-    void FollowClock(int hostClock) override { race->hostClock = std::max(race->hostClock, hostClock); }
+    void FollowClock(int hostClock) override
+    {
+        race->hostClock = std::max(race->hostClock, hostClock);
+        race->hostHeardAt = race->ticks;
+    }
     int Laps() const override { return raceSettings.numLaps; }
     int Progress() const override;
     int SecondsLeft() const override;

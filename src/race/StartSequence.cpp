@@ -113,11 +113,13 @@ void SkipToLights(Race& race)
     start.deadline = race.clock + wipe - 1;
 }
 
-/// The lights go out at the same time for all players: whoever was there first waits for the session's clock.
+/// The lights go out at the same time for all players: whoever was there first waits for the session's clock, as long as
+/// there is one.
 static bool IsAhead(const Race& race)
 {
+    constexpr int silence = 30;
     return race.start.step == StartStep::Lights && race.hostClock != INT_MIN &&
-           race.clock > race.hostClock + 2;
+           race.clock > race.hostClock + 2 && race.ticks - race.hostHeardAt < silence;
 }
 
 void AdvanceClock(Race& race)

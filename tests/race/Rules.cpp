@@ -84,6 +84,16 @@ TEST_F(Rules, AGuestOfASessionCatchesUpWithItsClock)
     race.clock = -50;
     AdvanceClock(race);
     EXPECT_EQ(race.clock, 0) << "nobody misses the signal";
+
+    race.start.step = StartStep::Lights;
+    race.clock = -60;
+    race.hostClock = -70;
+    race.hostHeardAt = race.ticks;
+    AdvanceClock(race);
+    EXPECT_EQ(race.clock, -60) << "the lights wait for the session";
+    race.ticks += 60;
+    AdvanceClock(race);
+    EXPECT_EQ(race.clock, -59) << "but not for a host who has left the race";
 }
 
 TEST_F(Rules, WhoFinishesKeepsThePlace)
