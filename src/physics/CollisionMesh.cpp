@@ -151,7 +151,7 @@ bool SweptDiscTriangle(const MeshTriangle& triangle, const Vector3& previousHub,
 
 std::unique_ptr<cCollSkinMesh> MakeFlatGround()
 {
-    const SurfaceTriangle ground{{{-2000, 0, -2000}, {0, 0, 2000}, {2000, 0, -2000}}, trackMaterial, 0};
+    const SurfaceTriangle ground{{{-2000, 0, -2000}, {0, 0, 2000}, {2000, 0, -2000}}, SurfaceTrack, 0};
     return ParseCollisionFile(BuildCollisionFile({&ground, 1}));
 }
 

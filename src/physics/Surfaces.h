@@ -20,8 +20,34 @@ struct BumpProfile
 constexpr const char* materialNames[] = {"None",         "Jump",     "Track",  "DarkTrack", "Pitlane",
                                          "Grass",        "Sand",     "Kerb",   "Gravel",    "TyreWall",
                                          "CrashBarrier", "Concrete", "Boards", "Fencing"};
+/// Their numbers, in the same order.
+enum SurfaceId : int
+{
+    SurfaceNone,
+    SurfaceJump,
+    SurfaceTrack,
+    SurfaceDarkTrack,
+    SurfacePitlane,
+    SurfaceGrass,
+    SurfaceSand,
+    SurfaceKerb,
+    SurfaceGravel,
+    SurfaceTyreWall,
+    SurfaceCrashBarrier,
+    SurfaceConcrete,
+    SurfaceBoards,
+    SurfaceFencing,
+    SurfaceCount
+};
+static_assert(std::size(materialNames) == SurfaceCount);
+
+/// Whether a lap counts that is ridden there: road, pit lane and kerbs.
+constexpr bool IsTrackSurface(int surface)
+{
+    return (surface >= SurfaceNone && surface <= SurfacePitlane) || surface == SurfaceKerb;
+}
+
 constexpr const char* bumpNames[] = {"None", "Grass", "Sand", "Kerb", "Gravel", "Concrete"};
-constexpr int trackMaterial = 2;
 
 // The values in force. A change of the settings acts from the next race on.
 extern std::array<SurfaceMaterial, std::size(materialNames)> materialTable;

@@ -3,6 +3,7 @@
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
+#include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/StuntSettings.h"
 #include "sound/Sound.h"
@@ -56,8 +57,7 @@ void StuntScore::NoteContact(RaceBike& other)
 
 static bool IsOnTrack(const cWheel& wheel)
 {
-    constexpr int pitLane = 4, kerb = 7;
-    return wheel.materialId <= pitLane || wheel.materialId == kerb;
+    return IsTrackSurface(wheel.materialId);
 }
 
 static bool HasRunOutOfTime(const RaceBike& bike)

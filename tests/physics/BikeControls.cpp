@@ -88,7 +88,7 @@ TEST(BikeControls, GearsChangeByThemselvesOrByHand)
 }
 
 /// Pulls away and corners hard. Returns the speed after four seconds and the pull into the corner.
-static std::pair<float, float> Measure(const BikeEntry& entry, int material = trackMaterial)
+static std::pair<float, float> Measure(const BikeEntry& entry, int material = SurfaceTrack)
 {
     BikeStand stand({.size = 3000, .material = [=](float, float) { return material; }});
     BikePhysics& bike = stand.Add(model, {0, 0, -1000}, {0, 0, 1}, entry);

@@ -19,7 +19,7 @@ struct Ground
 {
     float size = 4000, cell = 40;
     std::function<float(float x, float z)> height = [](float, float) { return 0.0f; };
-    std::function<int(float x, float z)> material = [](float, float) { return trackMaterial; };
+    std::function<int(float x, float z)> material = [](float, float) { return SurfaceTrack; };
     int bump = 0;
     std::vector<SurfaceTriangle> more = {}; ///< walls and the like
 

@@ -44,7 +44,7 @@ static Ground Hills(float size)
             .cell = 20,
             .height = [](float x, float z) { return 3 * std::sin(x / 40) * std::cos(z / 50); },
             .material = [](float x, float z)
-            { return x * z > 0 ? trackMaterial : 5 + int(std::fabs(x)) % 4; },
+            { return x * z > 0 ? SurfaceTrack : SurfaceGrass + int(std::fabs(x)) % 4; },
             .bump = 3};
 }
 

@@ -5,6 +5,7 @@
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/bike/BikeInput.h"
 #include "race/bike/RaceBikeTweaks.h"
@@ -216,21 +217,20 @@ void RaceBike::UpdateSurfaces()
             continue;
         touches = true;
         const int material = wheel.materialId;
-        const bool isRoad = (material >= 0 && material <= 4) || material == 7 || material == 11;
-        if (material >= 1 && material <= 4)
-            inPitLane = material == 4;
-        if (isRoad)
+        if (material >= SurfaceJump && material <= SurfacePitlane)
+            inPitLane = material == SurfacePitlane;
+        if (IsTrackSurface(material) || material == SurfaceConcrete)
             offRoadTicks = 0;
         else if (!isPenalised)
         {
             isPenalised = true;
             ++offRoadTicks;
         }
-        if (material < 0 || (material > 4 && material != 7))
+        if (!IsTrackSurface(material))
             splitInvalid = true;
     }
     const int body = physics->body.hardestHitMaterial;
-    if (!touches && (body == 6 || body > 8))
+    if (!touches && (body == SurfaceSand || body > SurfaceGravel))
         InvalidateTimes();
 
     slowdownSpeed = -1;

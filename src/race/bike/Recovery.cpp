@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-constexpr int grassMaterial = 5, gravelMaterial = 8;
 
 /// Upright on the ground, at rest; what follows it must cut.
 void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Vector3& up)
@@ -106,6 +105,6 @@ void RaceBike::UpdateWear()
         const float change = wheel.materialId == material ? gain : -gain * t.dirtFadeout;
         layer = std::clamp(layer + change, 0.0f, 1.0f);
     };
-    soil(grass, grassMaterial);
-    soil(gravel, gravelMaterial);
+    soil(grass, SurfaceGrass);
+    soil(gravel, SurfaceGravel);
 }

@@ -2,6 +2,7 @@
 
 #include "files/Channels.h"
 #include "physics/Body.h"
+#include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/lessons/Challenges.h"
 #include "sound/Sound.h"
@@ -85,9 +86,8 @@ struct RumbleStripBox : StuntBox
 {
     bool Inside(Challenge&, const RaceBike& bike) override
     {
-        constexpr int kerb = 7;
         const auto touches = [](const GPBikeWheel& wheel)
-        { return wheel.onGround && wheel.materialId == kerb; };
+        { return wheel.onGround && wheel.materialId == SurfaceKerb; };
         return touches(bike.physics->body.wheels[0]) || touches(bike.physics->body.wheels[1]);
     }
     bool Behind(Challenge& challenge, const RaceBike&) override

@@ -6,6 +6,7 @@
 #include "files/DataFiles.h"
 #include "gamedata/RaceSettings.h"
 #include "physics/Instances.h"
+#include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 
@@ -181,8 +182,7 @@ void Challenge::UpdatePenalty()
 
 static bool IsOffTrack(const GPBike& bike)
 {
-    const auto isOff = [](int material) { return material < 0 || (material > 4 && material != 7); };
-    return isOff(bike.wheels[0].materialId) || isOff(bike.wheels[1].materialId);
+    return !IsTrackSurface(bike.wheels[0].materialId) || !IsTrackSurface(bike.wheels[1].materialId);
 }
 
 /// Counts how long something has lasted.

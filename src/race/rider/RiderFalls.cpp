@@ -1,5 +1,6 @@
 #include "core/SettingsLines.h"
 #include "physics/CollisionMesh.h"
+#include "physics/Surfaces.h"
 #include "race/bike/RaceBike.h"
 #include "race/rider/RiderMoves.h"
 #include "race/rider/RiderTweaks.h"
@@ -183,7 +184,7 @@ void PlaceRoot(Rider& rider)
 
 static bool IsWall(int material)
 {
-    return material == 0 || material >= 9;
+    return material == SurfaceNone || material >= SurfaceTyreWall;
 }
 
 /// Both corners of a wall push; what points the same way counts once.

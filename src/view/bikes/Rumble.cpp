@@ -4,6 +4,7 @@
 #include "core/Random.h"
 #include "gamedata/RaceSettings.h"
 #include "input/PlayerInput.h"
+#include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/lessons/Challenges.h"
 #include "view/bikes/RumbleSettings.h"
@@ -88,18 +89,18 @@ static const RumbleSource* SourceOf(int material)
 {
     switch (material)
     {
-    case 0:
+    case SurfaceNone:
         return nullptr;
-    case 1:
-    case 2:
-    case 4:
+    case SurfaceJump:
+    case SurfaceTrack:
+    case SurfacePitlane:
         return &rumbleSettings.road;
-    case 3:
+    case SurfaceDarkTrack:
         return &rumbleSettings.darkRoad;
-    case 7:
+    case SurfaceKerb:
         return &rumbleSettings.kerb;
-    case 6:
-    case 8:
+    case SurfaceSand:
+    case SurfaceGravel:
         return &rumbleSettings.gravel;
     }
     return &rumbleSettings.grass;

@@ -141,7 +141,7 @@ static EmitterRequest BikeSmoke(const EffectBike& bike, const EmitterConditions&
 static EmitterRequest BikeSparks(const EffectBike& bike, const EmitterConditions& conditions)
 {
     constexpr float least = 0.025f;
-    const auto isRoad = [](int surface) { return surface >= 1 && surface <= 4; };
+    const auto isRoad = [](int surface) { return surface >= SurfaceJump && surface <= SurfacePitlane; };
     const float speed = Vec3Length(bike.move);
 
     if (bike.scrape > 0 && bike.crashTimer > 30)
@@ -180,7 +180,7 @@ static EmitterRequest BikeSpray(const EffectBike& bike, const EmitterConditions&
     if (rear.spin > 0 && rear.touches)
     {
         const bool isRoad =
-            IsHardSurface(rear.surface) && rear.surface != 1 && rear.surface != SurfaceConcrete;
+            IsHardSurface(rear.surface) && rear.surface != SurfaceJump && rear.surface != SurfaceConcrete;
         return {.amount = rear.spin,
                 .position = rear.point,
                 .direction = bike.move - bike.forward * (rear.spin * 0.1f),
