@@ -103,6 +103,41 @@ TEST_F(SessionRaces, TheBikesOfWhoVanishesRideOn)
     EXPECT_EQ(std::ranges::count(ResultsAt(party[1]), -1), 0);
 }
 
+TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
+{
+    RaceParty party(2);
+    SessionOptions& options = party.machines[0]->options;
+    options.grid = SessionOptions::Qualified;
+    options.qualifyingLeg = 1;
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    std::vector<uint16_t> players;
+    for (const NetRider& rider : party[0].riders)
+        players.push_back(rider.player);
+    ASSERT_EQ(players.size(), 3u) << "nobody else qualifies";
+
+    for (const auto& race : party.races)
+        for (int i = 0; i < 3; ++i)
+            race->bikes[size_t(i)].result = 5000 - 100 * i; // the last one is the fastest
+    party.Ride(300);
+    for (const auto& machine : party.machines)
+    {
+        machine->state = PeerState::Lobby;
+        machine->session.LeaveRace();
+    }
+    party.Run(200);
+    party[0].AdvanceSeries();
+    ASSERT_TRUE(party.Start());
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_EQ(party[i].riders.size(), 16u);
+        EXPECT_TRUE(std::equal(players.rbegin(), players.rend(), party[i].riders.begin(),
+                               [](uint16_t player, const NetRider& rider) { return player == rider.player; }))
+            << i;
+    }
+}
+
 TEST_F(SessionRaces, ALateGuestIsAsked)
 {
     RaceParty party(1);
