@@ -63,9 +63,10 @@ std::vector<std::string> Describe(const SessionFacts& facts)
                           choices[size_t(std::clamp(value, 0, int(choices.size()) - 1))].text);
     };
     std::vector<std::string> lines = {line(textScoring, ListScorings(), facts.scoring)};
-    if (facts.scoring == uint8_t(Scoring::Qualify))
+    const bool isTimed = facts.scoring == uint8_t(Scoring::Qualify);
+    if (isTimed && facts.qualifyingMinutes > 0)
         lines.push_back(FormatText("%(%d)s", int(facts.qualifyingMinutes), LookupText(textQualifyingFor)));
-    else
+    if (!isTimed)
         lines.insert(lines.end(), {line(textRaceLaps, ListLaps(), facts.laps),
                                    line(textComputerRiders, ListComputerRiders(), facts.aiDifficulty),
                                    line(textGrid, ListGrids(), facts.grid)});

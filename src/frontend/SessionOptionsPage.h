@@ -18,7 +18,8 @@ std::vector<EnumChoice> ListComputerRiders();
 /// "Laps: 5" and the like, below each other.
 struct SessionFacts
 {
-    uint8_t scoring = 0, grid = 0, laps = 0, aiDifficulty = 0, collisions = 0, qualifyingMinutes = 0;
+    uint8_t scoring = 0, grid = 0, laps = 0, aiDifficulty = 0, collisions = 0;
+    uint8_t qualifyingMinutes = 0; ///< 0: not known
 };
 std::vector<std::string> Describe(const SessionFacts& facts);
 

@@ -140,8 +140,8 @@ static void SetFrame(BikePose& pose, const Matrix3& rotation)
 /// unless the bike is somewhere else altogether.
 static void CatchUp(BikePhysics& bike)
 {
-    constexpr float elsewhere = 32, mostStep = 0.2f,
-                    mostShare = 0.167f; // metres, and what is far off is taken faster
+    constexpr float elsewhere = 32, mostStep = 0.2f; // metres
+    constexpr float mostShare = 0.167f;              // what is far off is taken faster
     const GPBike& body = bike.body;
     BikePose& pose = bike.owner.pose;
     const Vector3 expected = pose.lastPosition + body.linearVelocity * (1.0f / 60);
@@ -164,7 +164,9 @@ static void CatchUp(BikePhysics& bike)
     };
     add(MultiplyQuaternions({turn.x, turn.y, turn.z, 0}, q), 1);
     const Quaternion& to = body.orientation;
-    add({to.x - q.x, to.y - q.y, to.z - q.z, to.w - q.w}, share);
+    const float sign =
+        q.x * to.x + q.y * to.y + q.z * to.z + q.w * to.w < 0 ? -1.0f : 1.0f; // the shorter way
+    add({sign * to.x - q.x, sign * to.y - q.y, sign * to.z - q.z, sign * to.w - q.w}, share);
     SetFrame(pose, QuaternionToMatrix3(q));
 }
 
