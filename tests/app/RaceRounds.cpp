@@ -4,15 +4,18 @@
 #include "app/FrameTick.h"
 #include "app/MainLoop.h"
 #include "app/RaceControl.h"
+#include "app/RaceMode.h"
 #include "app/StartUp.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
+#include "hud/Hud.h"
 #include "input/KeyRing.h"
 #include "platform/Clock.h"
 #include "platform/Graphics.h"
 #include "platform/Window.h"
 #include "race/Race.h"
 #include "render/Device.h"
+#include "ui/Screen.h"
 
 #include <gtest/gtest.h>
 
@@ -65,47 +68,140 @@ static void StartGame(char* weather)
     RestartFrameSchedule(now);
 }
 
-static void RideFiftyRounds()
+static void Wait(int steps)
+{
+    for (; steps > 0; --steps)
+        Step();
+}
+
+/// Everybody from an entry on, as far as rules and pages can tell.
+static void LetFinish(size_t first)
+{
+    for (size_t i = first; i < race->bikes.size(); ++i)
+        race->bikes[i]->cursor.highestLap = race->bikes[i]->laps + 1;
+}
+
+static void ReachStep(StartStep step)
+{
+    StepUntil("the start goes on", [=] { return race->start.step >= step; });
+    Wait(20);
+}
+
+/// How far a race has come when something happens to it.
+static const std::pair<const char*, void (*)()> phases[] = {
+    {"first picture", [] {}},
+    {"grid", [] { ReachStep(StartStep::UmbrellaGirls); }},
+    {"turning camera", [] { ReachStep(StartStep::SpinCamera); }},
+    {"lights", [] { ReachStep(StartStep::Lights); }},
+    {"first bends", [] { ReachStep(StartStep::Racing), Wait(300); }},
+    {"pause",
+     []
+     {
+         ReachStep(StartStep::Racing);
+         ShowPauseMenu(0);
+         Wait(40);
+     }},
+    {"replay on the way",
+     []
+     {
+         ReachStep(StartStep::Racing);
+         Wait(60);
+         ShowPauseMenu(0);
+         Wait(30);
+         ShowReplayPanel();
+         Wait(100);
+     }},
+    {"others at the finish",
+     []
+     {
+         ReachStep(StartStep::Racing);
+         LetFinish(1);
+         Wait(60);
+     }},
+    {"results",
+     []
+     {
+         ReachStep(StartStep::Racing);
+         LetFinish(0);
+         StepUntil("there are results", [] { return CurrentScreen(2) != nullptr; });
+         Wait(60);
+     }},
+    {"replay behind the results",
+     []
+     {
+         ReachStep(StartStep::Racing);
+         LetFinish(0);
+         StepUntil("there are results", [] { return CurrentScreen(2) != nullptr; });
+         ShowReplayPanel();
+         Wait(100);
+     }},
+};
+
+/// As pages do it.
+static void End(uint32_t flags)
+{
+    AddGameStateFlags(Leaving | flags);
+    CloseLayer(2);
+}
+
+/// The three ways out of a race, each of which leads into another one.
+static void GoOn(int way)
+{
+    if (way == 0)
+    {
+        End(Restarting);
+        StepUntil("the race begins anew", [] { return !(GetGameStateFlags() & Leaving); });
+        if (race->start.step > StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
+            std::_Exit(2);
+        return;
+    }
+    End(way == 1 ? uint32_t(ToNextRace) : 0);
+    if (way == 2)
+    {
+        StepUntil("the menus are back", [] { return !race && GetGameStateFlags() & InFrontend; });
+        Wait(30);
+        EnterFirstRace();
+    }
+    StepUntil("the race is left", [] { return !race || GetGameStateFlags() & InLoading; });
+    StepUntil("the next one begins", IsRacing);
+}
+
+/// Each phase with each way out, with and without another window before it.
+static void RideSixtyRounds()
 {
     char sunny[] = "game/weather=sunny";
     StartGame(sunny);
-    constexpr int rounds = 50;
-    std::vector<size_t> used; ///< when a race has begun, in bytes
+    StepUntil("the race begins", IsRacing);
+    constexpr int ways = 3, rounds = 2 * ways * int(std::size(phases));
+    std::vector<size_t> used; ///< when a race has begun behind the menus, in bytes
     for (int round = 0; round < rounds; ++round)
     {
-        StepUntil("the race begins", IsRacing);
-        const int moment = round * 37 % 500; // from the first picture to the first bends
-        for (int i = 0; i < moment; ++i)
-            Step();
-        if (round % 3 == 0)
+        const auto& [phase, reach] = phases[size_t(round) % std::size(phases)];
+        const int way = round % ways;
+        std::cerr << "round " << round << ": " << phase << ", way " << way << "\n";
+        reach();
+        if (round >= rounds / 2)
         {
             SetWindowActive(false);
+            Wait(5);
             SetWindowActive(true);
-            for (int i = 0; i < 20; ++i)
-                Step();
+            Wait(20);
         }
-        if (round % 5 != 4)
-        {
-            SetGameStateFlags(InRace | Restarting | Leaving); // as the pause menu does
-            StepUntil("the race begins anew", [] { return !(GetGameStateFlags() & Leaving); });
-            if (race->start.step != StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
-                std::_Exit(2);
-            continue;
-        }
-        SetGameStateFlags(InRace | ToNextRace | Leaving);
-        StepUntil("the race is left", [] { return !race || GetGameStateFlags() & InLoading; });
-        StepUntil("the next one begins", IsRacing);
-        used.push_back(mallinfo2().uordblks);
+        // A race that begins anew leaves out the show before it.
+        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetAllowed(true);
+        GoOn(way);
+        if (way == 2)
+            used.push_back(mallinfo2().uordblks);
     }
-    // Music may be decoding, so the least of several races counts. The first one is smaller than all others.
-    const auto middle = used.begin() + used.size() / 2;
-    const size_t before = *std::min_element(used.begin() + 1, middle);
-    const size_t after = *std::min_element(middle, used.end());
-    if (after > before + 3'000'000)
-    {
-        std::cerr << after - before << " bytes are lost\n";
+    // In the first half everything is seen once, and some of it is kept for good. Music may be decoding, so the least of
+    // several races counts.
+    const auto quarter = std::ptrdiff_t(used.size() / 4);
+    const size_t before = *std::min_element(used.end() - 2 * quarter, used.end() - quarter),
+                 after = *std::min_element(used.end() - quarter, used.end());
+    std::cerr << before << " bytes in use, later " << after << "\n";
+    constexpr size_t tolerance = 200'000;
+    if (after > before + tolerance)
         std::_Exit(3);
-    }
     ShutDown();
     std::_Exit(0);
 }
@@ -113,7 +209,7 @@ static void RideFiftyRounds()
 TEST(RaceRounds, CanBeLeftAndBegunAnewAtAnyMoment)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own
-    EXPECT_EXIT(RideFiftyRounds(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(RideSixtyRounds(), testing::ExitedWithCode(0), "");
 }
 
 /// Frames that wait for the driver would falter at the first spray.
