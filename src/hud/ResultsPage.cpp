@@ -88,6 +88,8 @@ static std::vector<RiderRow> ListResults()
         }
         rows.push_back(MakeRow(*standing.bike, standing.place, quickest));
         rows.back().time = ResultText(standing, listed.empty());
+        if (standing.ratingGain)
+            rows.back().rating = (*standing.ratingGain > 0 ? "+" : "") + std::to_string(*standing.ratingGain);
         listed.push_back(standing.bike);
     }
     if (raceSettings.scoring == Scoring::Championship)

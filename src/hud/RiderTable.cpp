@@ -23,7 +23,9 @@ void DrawRiderTable(const std::vector<RiderRow>& rows)
             DrawRectangle(plate, Faded(steel, 0.07f));
         const Colour colour = row.isPlayer ? night : quiet;
         Print(row.place, {placeAt, y}, label, colour, Right);
-        Print(row.name, {nameAt, y}, label, colour, Left, timeAt - nameAt - 0.11f);
+        const float nameEnd = timeAt - (row.rating.empty() ? 0.11f : 0.15f);
+        Print(row.name, {nameAt, y}, label, colour, Left, nameEnd - nameAt);
+        Print(row.rating, {nameEnd + 0.045f, y}, label, row.isPlayer ? night : steel, Right);
         Print(row.time, {timeAt, y}, label, colour, Right);
         Print(row.best, {riderTableBest, y}, label,
               row.isPlayer     ? night

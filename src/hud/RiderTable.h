@@ -1,11 +1,11 @@
 #pragma once
-// A list of all riders as pages in a race show it: place, name, and up to two times.
+// A list of all riders as pages in a race show it: place, name, what his rating gains, and up to two times.
 
 #include "ui/Look.h"
 
 struct RiderRow
 {
-    std::string place = {}, name = {}, time = {}, best = {};
+    std::string place = {}, name = {}, rating = {}, time = {}, best = {};
     bool isPlayer = false;   ///< of this machine: the row stands on a light plate
     bool isQuickest = false; ///< rode the fastest lap
 };

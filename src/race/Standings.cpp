@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
 // The running order
 
@@ -204,6 +205,22 @@ static int CountRidersAhead(const Race& race, int lapsDown)
                                              }));
 }
 
+/// As if the race ended now.
+static void AddRatingGains(std::vector<Standing>& table)
+{
+    const auto isRated = [](const Standing& standing)
+    { return standing.bike && standing.bike->startRating >= 0; };
+    std::vector<float> ratings;
+    for (const Standing& standing : table)
+        if (isRated(standing))
+            ratings.push_back(standing.bike->startRating);
+    const std::vector<float> gains = ComputeEloChanges(ratings);
+    auto gain = gains.begin();
+    for (Standing& standing : table)
+        if (isRated(standing))
+            standing.ratingGain = int(std::lround(*gain++));
+}
+
 std::vector<Standing> ListStandings(const Race& race)
 {
     std::vector<RaceBike*> bikes;
@@ -226,6 +243,7 @@ std::vector<Standing> ListStandings(const Race& race)
                          .gap = TicksOf(word) - TicksOf(FinishWord(*bikes[0])),
                          .lapsDown = LapsDownOf(word)});
     }
+    AddRatingGains(table);
     return table;
 }
 

@@ -2,6 +2,7 @@
 // Who is ahead, who has finished, and what the race leaves in the profiles of its players.
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class RaceBike;
@@ -22,6 +23,7 @@ struct Standing
     int ticks = 0;                  ///< of the whole race
     int gap = 0;                    ///< ticks behind the first line
     int lapsDown = 0;               ///< on the leader, up to 3; the gap says nothing then
+    std::optional<int> ratingGain;  ///< in the race of a career, which alone keeps ratings
 };
 std::vector<Standing> ListStandings(const Race& race);
 

@@ -125,6 +125,10 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
     EXPECT_EQ(table[0].bike, race.bikes[1].get());
     EXPECT_EQ(table[1].place, 3) << "two who still ride will be ahead";
     EXPECT_EQ(table[1].lapsDown, 1);
+    EXPECT_FALSE(table[0].ratingGain) << "only careers keep ratings";
+    for (const auto& bike : race.bikes)
+        bike->startRating = 500;
+    EXPECT_GT(ListStandings(race)[0].ratingGain, ListStandings(race)[1].ratingGain);
     Place(*race.bikes[0], 3, 10, 3);
     Place(*race.bikes[2], 3, 10, 3);
     UpdatePositions(race);
@@ -183,6 +187,15 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
     ride(false, 1);
     EXPECT_EQ(bike.stunts.total, 400);
     EXPECT_EQ(bike.stunts.overtakeValue, 100) << "a fall ends the row";
+
+    raceSettings.stunts.kill = 500;
+    Race& duel = StartRace(2, 2);
+    RaceBike &winner = *duel.bikes[0], &loser = *duel.bikes[1];
+    winner.NoteContact(loser, {});
+    loser.physics->body.crashed = true;
+    winner.stunts.Update(winner);
+    EXPECT_EQ(winner.stunts[Stunt::Kill].pending, 500) << "he has pushed the other one off";
+    raceSettings.stunts.kill = 0;
     raceSettings.stunts.wheelie = 0;
     raceSettings.stunts.overtake = 0;
 }

@@ -380,6 +380,8 @@ void RaceBike::StopLoopingSounds()
 
 void RaceBike::NoteContact(BikeOwner& from, const Vector3& impulse)
 {
+    RaceBike& other = static_cast<RaceBike&>(from);
+    stunts.NoteContact(other);
     if (rider)
-        NoteRiderHit(*rider, static_cast<const RaceBike&>(from), impulse);
+        NoteRiderHit(*rider, other, impulse);
 }

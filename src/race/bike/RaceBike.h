@@ -34,7 +34,7 @@ public:
     /// Upright beside the place of a fall, or at the edge of the road when the bike can't stay there.
     void RecoverToTrack();
     void StopLoopingSounds() override;
-    /// Its rider remembers who it was.
+    /// Its rider remembers who it was, and is paid for a fall that follows.
     void NoteContact(BikeOwner& from, const Vector3& impulse) override;
 
     /// Ridden by a player of this machine.
@@ -108,7 +108,7 @@ public:
              position = true, victory = false;
     } events;
 
-    float startRating = -1; ///< -1: not known
+    float startRating = -1; ///< in a career, before the race; -1: none
 
 private:
     /// Whether it takes part in this tick.

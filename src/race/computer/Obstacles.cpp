@@ -23,11 +23,6 @@ float cBikeObstacle::GetOffsetFromLine() const
     return bike->cursor.across - bike->cursor.lineOffset;
 }
 
-const Vector3& cBikeObstacle::GetPosition() const
-{
-    return bike->physics->body.position;
-}
-
 float cBikeObstacle::GetSpeed() const
 {
     return bike->physics->body.speed;

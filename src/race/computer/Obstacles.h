@@ -1,8 +1,6 @@
 #pragma once
 // Other bikes, as a computer rider sees them.
 
-#include "core/Maths.h"
-
 class RaceBike;
 
 class cBikeObstacle
@@ -17,7 +15,6 @@ public:
     float GetLapDistance(const RaceBike& observer) const; ///< metres
     float GetLateralOffset() const;                       ///< -1 at the left edge to 1 at the right one
     float GetOffsetFromLine() const;                      ///< the same from the fastest way
-    const Vector3& GetPosition() const;
     float GetSpeed() const;
 
 private:

@@ -13,7 +13,7 @@ static float UnpackComponent(int16_t value)
     return float(2 * value + 1) / 65533; // -32767 is -1, 32766 is 1, exactly
 }
 
-Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
+static Quaternion UnpackQuaternion(const std::array<int16_t, 4>& packed)
 {
     return {UnpackComponent(packed[0]), UnpackComponent(packed[1]), UnpackComponent(packed[2]),
             UnpackComponent(packed[3])};
