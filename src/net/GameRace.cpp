@@ -5,7 +5,6 @@
 #include "race/Race.h"
 
 #include <algorithm>
-#include <utility>
 
 enum Watched
 {
@@ -35,6 +34,8 @@ public:
     void TakeWatched(int rider, int value, uint32_t now) override;
     int32_t Result(int rider) const override;
     void TakeResult(int rider, int32_t result) override;
+
+    std::array<uint32_t, maxRaceBikes> bestLaps; ///< as their own machines have told
 };
 
 static GameRace gameRace;
@@ -44,6 +45,7 @@ void JoinRaceToSession()
     if (!session)
         return;
     race->isShared = session->kind == Session::Kind::Lan;
+    gameRace.bestLaps.fill(LapTimes::none);
     session->EnterRace(gameRace);
 }
 
@@ -233,10 +235,12 @@ void GameRace::TakeWatched(int rider, int value, uint32_t now)
         times.bestLap = now;
     else if (value == LastLap)
     {
-        // Our copy has crossed the line a little sooner or later.
-        const uint32_t counted = std::exchange(times.lastLapShown, now);
-        if (times.bestLapInRace == counted)
-            times.bestLapInRace = now;
+        times.lastLapShown = now;
+        if (now == 0 || now == LapTimes::none)
+            return;
+        // Our copy has crossed the line a little sooner or later than the bike itself.
+        uint32_t& best = bestLaps[size_t(rider)];
+        times.bestLapInRace = best = std::min(best, now);
     }
     else
         bike.stunts.total = int(std::min(now, 0x7FFFFFFFu));
