@@ -166,6 +166,8 @@ public:
         items.clear();
         for (const std::string& name : missing())
             items.push_back({name});
+        if (items.empty())
+            CloseLayer(4); // the others set off, whatever the player was asked
         MenuScreen::Update();
     }
 

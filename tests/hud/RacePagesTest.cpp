@@ -110,10 +110,12 @@ TEST_P(RacePagesTest, EverybodyIsWaitedFor)
     Press({A, Right, A});
     EXPECT_EQ(missing, std::vector<std::string>{"Lotte"});
     EXPECT_EQ(race->start.step, before);
+    Press({A}); // the last one comes while the player is asked about him
     missing.clear();
     Press({});
     EXPECT_GT(race->start.step, before);
     EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(4));
 }
 
 TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
