@@ -142,6 +142,9 @@ static constexpr ProgramPair racePrograms[] = {
     {"bike_tex1_fog", "tex0emissive", true},
     {"bike_tex3_fog", "tex_rad_shine_damage_fog", true},
     {"bike_tex4_fog", "tex_rad_shine_damage_fog", true},
+    {"bike_tex3_fog", "tex_rad_shine_damage_fog"}, // see-through: players who are away, and ghosts
+    {"bike_tex4_fog", "tex_rad_shine_damage_fog"},
+    {"animated_tex3_fog", "tex_rad_shine_damage_fog"},
     {"bike_tex3_fog", "windscreen"},
     {"animated", "gouraud"},
     {"animated_tex3_fog", "tex_rad_shine_damage_fog", true},
