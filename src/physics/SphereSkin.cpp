@@ -67,13 +67,6 @@ void cCollSkinSphere::Translate(const Vector3& offset)
     bounds.Add(currentBox);
 }
 
-void cCollSkinSphere::LoadState(const SphereSkinState& state)
-{
-    const SphereSkinState copy = state; // it may be this skin's own
-    cCollSkinSphere::PlaceSwept(copy.previousPosition, copy.previousRotation);
-    cCollSkinSphere::Place(copy.currentPosition, copy.currentRotation);
-}
-
 size_t ReadSphereCount(Loader& loader, size_t recordSize)
 {
     const uint32_t count = loader.ReadU32();

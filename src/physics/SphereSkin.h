@@ -43,7 +43,6 @@ public:
     void SweepFrom(const Vector3& position, const Matrix3& rotation);
 
     const SphereSkinState& SaveState() const { return pose; }
-    void LoadState(const SphereSkinState& state);
 
     cBody* body;
 

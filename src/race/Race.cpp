@@ -85,8 +85,8 @@ void Race::Reset()
     track.ClearSplitBests();
     SetUpComputerRiders(*this);
     ResetWorldInstances();
-    if (school && school->lesson)
-        school->lesson->Continue();
+    if (school)
+        school->Continue();
     if (challenge)
         challenge->Reset();
     replay.Reset(*this);

@@ -500,6 +500,15 @@ static void Hold(GPBike& bike)
     bike.backBrakeTarget = bike.backBrake = 1;
 }
 
+void TutorialManager::Continue()
+{
+    if (!lesson)
+        return;
+    lesson->Continue();
+    for (EventBox& box : world.boxes)
+        box.Reset();
+}
+
 void TutorialManager::Update()
 {
     if (!lesson)

@@ -152,6 +152,8 @@ public:
     TutorialManager(Race& race, const TutorialData& data, int mode);
     ~TutorialManager();
 
+    /// The next part of the lesson, or the last one once more.
+    void Continue();
     /// Once a tick, behind the cameras.
     void Update();
 
