@@ -200,7 +200,7 @@ void UpdateRaceMessages()
     {
         MessageLine& line = lines[size_t(camera.viewIndex)];
         const RaceBike* const bike = camera.target;
-        const bool isWrong = bike && bike->wrongWay && bike->IsHere() && !bike->HasFinished();
+        const bool isWrong = bike && bike->ridesBack && bike->IsHere() && !bike->HasFinished();
         line.wrongWayTicks = isWrong ? line.wrongWayTicks + 1 : 0;
         if (line.messages.empty() || ++line.age < messageTicks)
             continue;

@@ -136,6 +136,32 @@ TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)
     }
 }
 
+/// Its rider is told in every race; others pass through it only where the rules say so.
+TEST_F(Bikes, WhoRidesBackIsNoticed)
+{
+    for (const bool isRule : {false, true})
+    {
+        Race& race = StartWithPlayer(1);
+        raceSettings.noBackwardRiders = isRule;
+        Start(race);
+        RaceBike& bike = *race.bikes[0];
+        Tick(race, 410);
+        EXPECT_FALSE(bike.ridesBack);
+        bike.pose.heading = -bike.pose.heading;
+        TeleportBikeBody(*bike.physics);
+        PlayerInputs[0].throttle = 160;
+        for (int ticks = 0; ticks < 600 && !bike.ridesBack; ++ticks)
+            Tick(race);
+        EXPECT_TRUE(bike.ridesBack);
+        EXPECT_EQ(bike.wrongWay, isRule);
+        bike.Respawn();
+        Tick(race);
+        EXPECT_FALSE(bike.ridesBack) << "it looks along the road again";
+        PlayerInputs[0].Clear();
+    }
+    raceSettings.noBackwardRiders = false;
+}
+
 /// Another race that takes over a bike's frame goes on in the same way; damaged frames are refused, whatever is wrong.
 TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
 {

@@ -12,6 +12,8 @@ class KeyRider
 {
 public:
     using Press = void (*)(std::string key, bool down);
+    bool isLost = false; ///< turns around, and rides the wrong way
+
     explicit KeyRider(Press press) : press(press) {}
 
     /// Once a step. Before the start nobody has looked at the road.
@@ -37,11 +39,11 @@ private:
     };
 
     /// The point of the fastest way where the bike is in a second.
-    static Vector3 LookAhead(const RaceBike& bike, float speed)
+    Vector3 LookAhead(const RaceBike& bike, float speed) const
     {
         const Track& track = bike.race.track;
         int point = bike.cursor.point;
-        for (float way = std::max(speed, 12.0f); way > 0; point = track.PointAt(point + 1))
+        for (float way = std::max(speed, 12.0f); way > 0; point = track.PointAt(point + (isLost ? -1 : 1)))
             way -= track.gaps[size_t(point)];
         return track.points[size_t(point)].linePosition;
     }
@@ -57,7 +59,7 @@ private:
         // To the right, radians: how far the aim lies aside, less what the bike turns on the way there.
         const float missing = std::remainder(std::atan2(ahead.z, ahead.x) - newCourse, 2 * pi) - turning / 2;
 
-        const float safe = 0.95f * bike.race.computerRiders.road.SafeSpeed(bike.cursor.point);
+        const float safe = isLost ? 20 : 0.95f * bike.race.computerRiders.road.SafeSpeed(bike.cursor.point);
         const bool isSlow = speed < 15;
         return {.left = missing<-0.05f, .right = missing> 0.05f,
                 .up = isSlow || (speed < safe && std::fabs(missing) < 0.25f),

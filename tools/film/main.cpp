@@ -17,6 +17,7 @@
 //     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
 //     ride                      from now on computer riders have the players' controls
 //     keys                      from now on a beginner rides for the first player, with the arrow keys
+//     lost                      the beginner rides the wrong way
 //     where                     prints how the first player's race stands
 //     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
 //     fall MODE                 waits until somebody falls, and watches him
@@ -379,6 +380,8 @@ static void Play(std::istream& script)
             ridesForPlayer = true;
         else if (word == "keys")
             beginner.emplace(SendKey);
+        else if (word == "lost")
+            beginner.value().isLost = true;
         else if (word == "where")
             PrintWhere();
         else if (word == "set")

@@ -86,7 +86,7 @@ void RaceBike::Reset(bool whole)
 {
     pose = {};
     input = previousInput = {};
-    inPitLane = wrongWay = finished = goodShift = false;
+    inPitLane = wrongWay = ridesBack = finished = goodShift = false;
     slowdownSpeed = -1;
     controls.Clear();
     previousControls.Clear();
@@ -263,11 +263,12 @@ void RaceBike::UpdateWrongWay()
         std::shift_right(samples.begin(), samples.end(), 1);
         samples[0] = now;
     }
-    wrongWay = false;
-    if (!samples[3] || float(race.clock) < 4 / rate)
+    ridesBack = wrongWay = false;
+    if (!samples[3] || float(race.clock) < 4 / rate || cursor.inSkidpan)
         return;
     const float before = *samples[3] + (*samples[2] - *samples[3]) * wayBack.phase;
-    wrongWay = now < before - raceBikeTweaks.wrongWay.threshold;
+    ridesBack = now < before - raceBikeTweaks.wrongWay.threshold;
+    wrongWay = ridesBack && raceSettings.noBackwardRiders;
 }
 
 /// The throttle that is held when the lights go out spins the rear wheel.
@@ -348,8 +349,7 @@ void RaceBike::Update()
     UpdateFall();
     UpdateWear();
     NoteEvents();
-    if (raceSettings.noBackwardRiders)
-        UpdateWrongWay();
+    UpdateWrongWay();
     UpdateSurfaces();
 
     UpdateControls(*this);

@@ -85,6 +85,7 @@ public:
     float grass = 0, gravel = 0;         ///< on its paint, 0 to 1
     int offRoadTicks = 0;                ///< with a wheel where it costs time
     bool isPenalised = false;            ///< in this tick
+    bool ridesBack = false;              ///< for seconds already; `wrongWay` only where the rules mind
 
     // The parts of the lap that a bike owns
 

@@ -17,6 +17,7 @@ void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Ve
     pose.up = up;
     restTicks = 0;
     ++jumps;
+    wayBack = {};
     TeleportBikeBody(*physics);
     PlaceBikeOnGround(*physics);
     BlendBikeTowardsPose(*physics);
