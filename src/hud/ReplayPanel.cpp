@@ -246,6 +246,9 @@ void ShowReplayPanel()
         PlaySound(Sample::Refused);
         return;
     }
+    // Behind the results somebody else may have been in the picture.
+    if (RaceBike* const own = race->FindPlayer(0); own && !cameras.empty())
+        cameras[0].pendingTarget = own;
     race->replay.Ask(ReplayRequest::Play);
     GoToScreen(std::make_shared<ReplayPanelScreen>(true),
                [](int) { race->replay.Ask(ReplayRequest::Leave); });
@@ -267,8 +270,9 @@ void ShowSpectatePanel(std::function<void()> left)
 
 static void SaveAs(const std::string& name)
 {
-    if (!SaveReplay(name, recordedRace))
-        ShowAlert(LookupText(textReplayNotSaved));
+    const bool isSaved = SaveReplay(name, recordedRace);
+    ShowAlert(isSaved ? FormatText("%(%s)s", name, LookupText(textReplaySaved))
+                      : LookupText(textReplayNotSaved));
 }
 
 void AskForReplayName()
