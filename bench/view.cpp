@@ -48,7 +48,7 @@ static void MeasureCameras(Race& race)
                 []
                 {
                     for (int i = 0; i < 10; ++i)
-                        UpdateCameras(false);
+                        UpdateCameras();
                 });
         }
         time.milliseconds /= 10;
@@ -56,7 +56,7 @@ static void MeasureCameras(Race& race)
     }
 }
 
-/// What effects take of a frame behind the last of 20 bikes in the rain: one tick and one picture, as most of them are.
+/// What effects take of a frame after the last of 20 bikes in the rain: one tick and one picture, as most of them are.
 static void MeasureEffects()
 {
     viewCount = 1;
@@ -71,7 +71,7 @@ static void MeasureEffects()
     {
         race->Advance();
         camera.requestedMode = CameraChase;
-        UpdateCameras(false);
+        UpdateCameras();
         race->Conclude();
         gathering.Run([] { GatherEffectSources(); });
         const EffectSources& sources = GetEffectSources();
@@ -127,7 +127,7 @@ static void MeasureField()
             });
         for (const auto& bike : race->bikes)
             bike->rider->isPosed = false;
-        riders.Run([] { DrawRiders(false); });
+        riders.Run([] { DrawRiders(SolidBikes); });
     }
     std::printf("in view: %d bikes, %d riders\n", int(std::ranges::count_if(detailLists.bikes, isShown)),
                 int(std::ranges::count_if(detailLists.riders, isShown)));
@@ -136,7 +136,7 @@ static void MeasureField()
     EndHeapScope(GetGlobalHeap());
 }
 
-/// Everything that a single view shows, a while behind the start, where the field is still together.
+/// Everything that a single view shows, a while after the start, where the field is still together.
 static void MeasurePicture(const char* track, Weather weather)
 {
     const std::unique_ptr<Race> race = MakeRace({.track = track, .weather = weather});

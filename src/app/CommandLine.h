@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-/// What the words behind the program's name ask for beside settings.
+/// What the words after the program's name ask for besides settings.
 struct CommandLine
 {
     bool host = false;   ///< "-host": open a network game

@@ -23,7 +23,7 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
         raceSettings.mode = mode;
         raceSettings.raceEnd = RaceEndCondition::Never;
     }
-    SetRaceConditions(weather, track, false, false);
+    SetRaceConditions(weather, track);
 }
 
 /// A guest's quick race, with the choices that a new profile has, but for the weather, track and difficulty of the settings.
@@ -47,7 +47,7 @@ void EnterFirstRace()
     {
         SetUpQuickRace(guest);
         // A profile's quick races through a city are dry.
-        SetRaceConditions(weather, choices.Track(), false, false);
+        SetRaceConditions(weather, choices.Track());
         for (BikeGameData& entry : bikeGameData)
             entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
     }

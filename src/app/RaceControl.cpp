@@ -196,7 +196,7 @@ static void ControlIdling()
 
 bool ControlRace()
 {
-    if (race->replay.isPlaying) // the loading screen has cleared the word behind the set-up
+    if (race->replay.isPlaying) // the loading screen has cleared the mode word after the set-up
         AddGameStateFlags(ShowingReplay);
     ControlSkipping();
     ControlPausing();

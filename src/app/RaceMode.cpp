@@ -85,7 +85,7 @@ static bool Tick()
     race->replay.Obey(*race);
     if (GetGameStateFlags() & Paused)
     {
-        UpdateCameras(true);
+        UpdatePausedCameras();
         return true;
     }
     // While the others ride on, a page that would pause the race takes its player off the road.

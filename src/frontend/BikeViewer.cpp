@@ -180,7 +180,7 @@ void BikeViewer::Update()
         frame = state->player.Step();
     }
     if (frame)
-        state->pose.BlendSample(*frame, 1, false);
+        state->pose.BlendSample(*frame, 1);
     constexpr Plane floor{{0, 1, 0}, 0};
     if (state->reach)
         state->pose.BuildSkinMatrices([&](std::span<Transform> bones)

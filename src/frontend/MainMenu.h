@@ -3,7 +3,7 @@
 
 #include "frontend/MenuWithRider.h"
 
-/// The main menu and those right behind it, to which pages return that have lost their ground.
+/// The main menu and those right after it, to which pages return that have lost their ground.
 class FirstMenu : public MenuWithRider
 {
 public:

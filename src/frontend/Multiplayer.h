@@ -1,6 +1,6 @@
 #pragma once
 // Everything that several players do together outside a race: they find or open a game, meet in its lobby, and come back to
-// it behind each race.
+// it after each race.
 //
 //     menu -> [who plays] -> class -> preset or own options -> each player's rider -> lobby -> a race -> lobby
 //     menu -> local games, or an address -> each player's rider -> lobby
@@ -36,7 +36,7 @@ void ShowSessionPlayers();
 struct StartOrder
 {
     bool host = false;   ///< open a game
-    std::string connect; ///< join the one at this address; the port may stand behind a colon
+    std::string connect; ///< join the one at this address; the port may follow a colon
 };
 extern StartOrder startOrder;
 

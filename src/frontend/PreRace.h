@@ -1,5 +1,5 @@
 #pragma once
-// What else can be chosen before a race for one player: behind the third button of the race options.
+// What else can be chosen before a race for one player: under the third button of the race options.
 
 #include "frontend/RaceOptions.h"
 

@@ -362,7 +362,7 @@ public:
     }
 
 private:
-    /// 1 for a press, and 5 a step behind it when a direction is held.
+    /// 1 for a press, then 5 a step while a direction is held.
     static int StepOf(uint32_t button)
     {
         constexpr int longPress = 20;

@@ -228,7 +228,7 @@ void CareerRecord::RemoveBikeFromGarage(int slot)
     garage[slot] = {};
     if (garageSlot != slot)
         return;
-    // The next bike takes its place, or the last one when there is none behind.
+    // The next bike takes its place, or the last one when none follows.
     while (garageSlot < garageSize && garage[garageSlot].livery == -1)
         ++garageSlot;
     if (garageSlot == garageSize)

@@ -22,7 +22,7 @@ public:
     int Count() const { return count; }
     /// The empty text for a number that no name has.
     const char* operator[](int i) const { return i >= 0 && i < count ? names[i] : ""; }
-    /// With empty names behind the last: a tweak variable may be made before the list is complete.
+    /// With empty names after the last: a tweak variable may be made before the list is complete.
     EnumNames All() const { return names; }
 
 private:

@@ -227,7 +227,7 @@ void SetUpDemoRace()
                          [](int track) { return tracks[size_t(track)].demoable; });
     const int track =
         shown.empty() ? openTracks[0] : shown[size_t(NextRandom(globalRandomState)) % shown.size()];
-    SetRaceConditions(Weather::Random, track, false, false);
+    SetRaceConditions(Weather::Random, track);
     ClearGrid();
     const bool isExtreme = tracks[size_t(track)].type == GameType::Extreme;
     AddAIRacers(isExtreme ? 10 : int(raceSettings.maxBikes), isExtreme ? 1 : 0);
@@ -242,7 +242,7 @@ void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const B
     ReportInRace(OverlayMessageOption::Never, OverlayMessageOption::Never);
     raceSettings.tutorial.SetClamped(tutorial);
     raceSettings.tutorialMode.SetClamped(1);
-    SetRaceConditions(weather, trainingTrack, false, false);
+    SetRaceConditions(weather, trainingTrack);
     ClearGrid();
     AddHumanRacer(0, player.ChoiceForClass(0), &player).CopyFrom(bike);
 }

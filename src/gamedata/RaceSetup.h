@@ -34,7 +34,7 @@ int FindTrackOfType(int track, GameType type);
 /// Puts what former races have changed for themselves back to what the game's settings files say.
 void ApplyRaceSettings();
 /// Chooses the track and its objects, and picks the weather.
-void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed);
+void SetRaceConditions(Weather weather, int track, bool mirrored = false, bool reversed = false);
 
 // The grid. Entries stand in the order of their places.
 

@@ -39,7 +39,7 @@ bool StoreStream(const RecordedStream& stream, StreamHeader& header, std::vector
         return false;
     content.assign(stream.buffer.begin(), stream.buffer.end());
     std::fill(content.begin() + long(stream.size), content.end(), std::byte(0));
-    // While a race is watched before it has ended, its present state stands behind the last keyframe.
+    // While a race is watched before it has ended, its present state stands after the last keyframe.
     const StreamPosition none;
     std::memcpy(&content[last + offsetof(Keyframe, next)], &none, sizeof none);
 

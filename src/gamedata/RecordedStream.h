@@ -75,7 +75,7 @@ struct StreamHeader
 };
 static_assert(sizeof(StreamHeader) == 32);
 
-/// Makes a header and the stream's bytes for a file, without what the buffer holds behind the end. False for
+/// Makes a header and the stream's bytes for a file, without what the buffer holds beyond the end. False for
 /// a stream that could not be played.
 bool StoreStream(const RecordedStream& stream, StreamHeader& header, std::vector<std::byte>& content);
 /// The stream that a file holds in `content`; none when it holds none that can be played.

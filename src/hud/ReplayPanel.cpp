@@ -137,7 +137,7 @@ private:
             cameras[0].requestedMode = watchingCameras[camera];
     }
 
-    /// The one behind the rider who is seen now, and the leader again behind the last.
+    /// The one who follows the rider who is seen now, and after the last the leader again.
     static void WatchNextRider()
     {
         const auto& order = race->order;

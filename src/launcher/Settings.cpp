@@ -34,7 +34,7 @@ void SettingsList::ReadLine(std::string_view line)
     std::string_view value = line.substr(equals + 1);
     while (!value.empty() && IsBlank(value.front()))
         value.remove_prefix(1);
-    // Without a key, as behind a blank, the line sets nothing.
+    // Without a key, as after a blank, the line sets nothing.
     if (keyEnd != line.begin())
         entries.push_back({std::string(line.begin(), keyEnd), std::string(value)});
 }

@@ -40,5 +40,5 @@ private:
     bool isLocked = false; ///< there is a file that can't be read: what it holds must not be written over
 };
 
-/// Whether a value is the word, whatever its letter case. Blanks behind it, as a comment leaves them, don't count.
+/// Whether a value is the word, whatever its letter case. Blanks after it, as a comment leaves them, don't count.
 bool IsWord(std::string_view value, std::string_view word);

@@ -116,7 +116,7 @@ const char* LauncherText(Text text);
 /// Of the selected language, in tables that have one for each: English, German, Spanish, French, Italian, Japanese.
 int LanguageColumn();
 
-/// The names in the list of languages, and the language's number behind each.
+/// The names in the list of languages, and the language's number after each.
 extern const char* const languageNames[LanguageCount];
 extern const int languageNumbers[LanguageCount];
 

@@ -152,7 +152,7 @@ static void TakeDirection(GPBike& body)
         body.gearbox.EngageDrive();
 }
 
-/// The orientation behind a small turn.
+/// The orientation after a small turn.
 static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
 {
     const Quaternion change = MultiplyQuaternions({turn.x / 2, turn.y / 2, turn.z / 2, 0}, from);
@@ -163,7 +163,7 @@ static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
 
 bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
-    constexpr int oldest = 120; ///< ticks; nothing can be foretold behind that
+    constexpr int oldest = 120; ///< ticks; nothing can be foretold beyond that
     RaceBike* const bike = race->FindBike(rider);
     if (!bike)
         return false;

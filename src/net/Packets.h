@@ -16,7 +16,7 @@ class OutputPacket
 public:
     OutputPacket(const OutputPacket&) = delete;
 
-    /// At the position, which moves behind it. What doesn't fit is cut: no message of ours is that long.
+    /// At the position, which moves on. What doesn't fit is cut: no message of ours is that long.
     void Write(std::span<const uint8_t> bytes)
     {
         const size_t count = bytes.size() < capacity - position ? bytes.size() : capacity - position;

@@ -139,10 +139,10 @@ public:
     void Select(uint16_t peer);
     /// The host begins the next race, with everybody who is there.
     void StartRace();
-    /// Behind a race, on the host: the next one is due.
+    /// After a race, on the host: the next one is due.
     void AdvanceSeries();
     void ResetScores();
-    /// Behind the race's set-up: the clock begins anew.
+    /// After the race's set-up: the clock begins anew.
     void EnterRace(RaceLink& link);
     void LeaveRace() { race = nullptr; }
 

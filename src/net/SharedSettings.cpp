@@ -116,7 +116,7 @@ void Session::WriteRider(int place, OutputPacket& packet) const
 
 void Session::ReadSlot(int type, std::span<const uint8_t> bytes)
 {
-    constexpr size_t riderByte = 5; // behind type and version
+    constexpr size_t riderByte = 5; // after type and version
     int slot = type;
     if (type == RiderSettings)
     {
@@ -259,7 +259,7 @@ bool Session::TakeNewRace()
         if (!one.isRidden)
             continue;
         riders.push_back(one.rider);
-        riders.back().driver = one.rider.player; // for computer riders that comes behind
+        riders.back().driver = one.rider.player; // for computer riders that comes later
     }
     return true;
 }

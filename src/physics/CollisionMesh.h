@@ -77,7 +77,7 @@ public:
     struct Node
     {
         Bounds box;
-        int next; ///< the node behind all that hang below this one
+        int next; ///< the node after all that hang below this one
         int firstTriangle;
         int triangleCount; ///< 0 unless this is a leaf
     };

@@ -10,7 +10,7 @@
 
 namespace platform
 {
-// What every vertex program may name, and the one ending behind all of them: points become squares, pixel
+// What every vertex program may name, and the one ending after all of them: points become squares, pixel
 // centres move from whole numbers to halves, the picture is turned upside down (its first row in memory is
 // the top), and depth 0 to 1 becomes -1 to 1.
 static constexpr char vertexPreamble[] = R"(#version 330 core

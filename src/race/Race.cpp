@@ -37,7 +37,7 @@ Race::Race(const TrackData& data) : track(MakeWorld(data))
             bikes.push_back(std::make_unique<RaceBike>(*this, bikeGameData[size_t(i)], i));
     for (const auto& bike : bikes)
         order.push_back(bike.get());
-    LoadRiders(false);
+    SeatRiders(*this);
     Reset();
     if (const TutorialData* lesson = GetTutorial(raceSettings.tutorial);
         raceSettings.mode == GameMode::Tutorial && lesson)
@@ -81,7 +81,7 @@ void Race::Reset()
         bike->Reset(true);
     PlaceBikesAtStart(*this);
     UpdatePositions(*this);
-    LoadRiders(true);
+    ResetRiders(*this);
     track.ClearSplitBests();
     SetUpComputerRiders(*this);
     ResetWorldInstances();

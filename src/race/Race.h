@@ -4,7 +4,7 @@
 //
 //     auto* race = NewInScope<Race>(tracks[raceSetup.track]); // from the grid in gamedata/BikeGameData.h
 //     race->Advance();                                        // a tick up to the riders
-//     race->Conclude();                                       // its rest, behind the cameras
+//     race->Conclude();                                       // its rest, after the cameras
 //
 // Rules of the house:
 // - The same inputs give the same race, bit for bit: replays hold only what people did. So random numbers come from
@@ -35,7 +35,7 @@ struct Race
 
     /// Back to the grid, with everything that was loaded.
     void Reset();
-    /// A tick up to the riders. Whatever looks at the race comes behind it,
+    /// A tick up to the riders. Whatever looks at the race comes after it,
     void Advance();
     /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();

@@ -20,7 +20,7 @@ public:
 
     /// Forgets what was recorded and writes the first keyframe.
     void StartRecording(Race& race, RaceBike* ghost = nullptr);
-    /// One tick: its controls, and a keyframe behind them when it is time for one. A full stream ends with the last tick
+    /// One tick: its controls, and a keyframe after them when it is time for one. A full stream ends with the last tick
     /// that fits.
     void RecordTick(Race& race, RaceBike* ghost, bool withKeyframe);
 
@@ -29,7 +29,7 @@ public:
     /// Reads a tick's controls, and a keyframe before them where one stands. False at the end, or where the recording
     /// is damaged.
     bool PlayTick(Race& race, RaceBike* ghost = nullptr);
-    /// The next tick to play is the one behind a keyframe. False when there is none there.
+    /// The next tick to play is the one after a keyframe. False when there is none there.
     bool GoToStart();
     bool GoToPrevious();
     bool GoToNext();

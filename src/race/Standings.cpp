@@ -221,6 +221,21 @@ static void AddRatingGains(std::vector<Standing>& table)
             standing.ratingGain = int(std::lround(*gain++));
 }
 
+Outcome OutcomeOfPlace(int place)
+{
+    switch (raceSettings.mode)
+    {
+    case GameMode::GPQualify:
+    case GameMode::Practice:
+    case GameMode::Preview:
+    case GameMode::Training:
+    case GameMode::TimeTrial:
+        return Outcome::Other;
+    default:
+        return place == 0 ? Outcome::Won : place < 10 ? Outcome::AmongFirst : Outcome::Other;
+    }
+}
+
 std::vector<Standing> ListStandings(const Race& race)
 {
     std::vector<RaceBike*> bikes;

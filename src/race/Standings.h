@@ -15,6 +15,17 @@ std::vector<RaceBike*> OrderByBestLap(const Race& race);
 /// What a session says of a bike, or the own count.
 uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own);
 
+/// How a race went for a rider, as he shows it. The numbers stand in replays.
+enum class Outcome : int32_t
+{
+    None, ///< nothing was at stake
+    Won,
+    AmongFirst, ///< ten
+    Other
+};
+/// Of a place, from 0. Where nobody rides for places, everybody rides for himself.
+Outcome OutcomeOfPlace(int place);
+
 /// A line of the table at the end. See-through bikes stand apart, below two empty lines.
 struct Standing
 {

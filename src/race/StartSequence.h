@@ -1,5 +1,5 @@
 #pragma once
-// What happens before the start signal, step by step, and how far the race has come behind it.
+// What happens before the start signal, step by step, and how far the race has come after it.
 
 struct Race;
 

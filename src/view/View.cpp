@@ -7,7 +7,6 @@
 #include "render/SceneSettings.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
-#include "view/effects/FrameSkipper.h"
 #include "view/LogoWipes.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
@@ -19,6 +18,7 @@
 #include "view/cameras/CameraSettings.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
+#include "view/effects/FrameSkipper.h"
 #include "view/effects/LensDroplets.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/Particles.h"
@@ -74,7 +74,7 @@ void UpdateView()
     UpdateLightning(sources.track, sources.clock);
     UpdateParticles(sources);
     ChooseViews();
-    UpdateCameras(false);
+    UpdateCameras();
     UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
     UpdateLogoWipes();
@@ -157,16 +157,16 @@ void DrawView(Camera& own)
     DrawTrackSecondLayers(*track, camera);
     DrawGridMarkers(camera);
     DrawSkidMarks(camera);
-    DrawShadows(camera, false);
+    DrawShadowsOnGround(camera);
     DrawBikes(camera, SolidBikes);
-    DrawRiders(false);
+    DrawRiders(SolidBikes);
     DrawGridFigures(camera);
-    DrawShadows(camera, true);
+    DrawShadowVolumes(camera);
     DrawBikes(camera, SeeThroughBikes);
     DrawTrackWater(camera);
     DrawTrackAlpha(*track);
     DrawLessonGuides(camera);
-    DrawRiders(true);
+    DrawRiders(SeeThroughBikes);
     DrawBikeGlare();
     DrawWindscreens(camera);
     DrawParticles(camera);

@@ -1,8 +1,8 @@
 #pragma once
 // What players see, hear and feel of a race. It reads the race and never changes it.
 //
-//     LoadView();              // with the race, behind it
-//     UpdateView();            // once a tick, behind Race::Advance
+//     LoadView();              // with the race, after it
+//     UpdateView();            // once a tick, after Race::Advance
 //     DrawView(camera);        // each view in turn
 //     RenderPostEffects();     // render/
 //     DrawLens(camera);        // what lies on its lens

@@ -43,7 +43,7 @@ TEST(Strings, DamagedTextNeverHidesItsEnd)
     EXPECT_EQ(Utf8Next(text), 0);
     EXPECT_EQ(*text, 0);
 
-    // A sequence cut by the end, with more text behind it in memory.
+    // A sequence cut by the end, with more text after it in memory.
     const char cut[] = "a\xF0\x9F\0secret";
     EXPECT_EQ(Utf8Length(cut), 2);
     EXPECT_EQ(Utf8ByteOffset(10, cut), 3);

@@ -34,7 +34,7 @@ struct Careers : SavedGames
         frontendGameType = FrontendGameType::Career;
         ApplyRaceSettings();
         raceSettings.mode = mode;
-        SetRaceConditions(Weather::Sunny, track, false, false);
+        SetRaceConditions(Weather::Sunny, track);
         ClearGrid();
         AddHumanRacer(4, player.CurrentCareerBike(), &player);
         AddAIRacers(10, player.record.career.championship);

@@ -50,7 +50,7 @@ TEST(RecordedStreams, WithBrokenLinksAreRefused)
     } cases[] = {
         {"a circle", [](Recording& r, Keyframe& k) { k.next = r.stream.first; }},
         {"a link to itself", [](Recording& r, Keyframe& k) { k.next = r.At(r.stream.first).next; }},
-        {"a link behind the end", [](Recording&, Keyframe& k) { k.next = StreamPosition(100'000); }},
+        {"a link beyond the end", [](Recording&, Keyframe& k) { k.next = StreamPosition(100'000); }},
         {"a raw address", [](Recording&, Keyframe& k) { std::memcpy(&k.next, "\x10\x20\x30\x40", 4); }},
         {"a crooked link",
          [](Recording& r, Keyframe& k) { k.next = StreamPosition(r.stream.last.Offset() + 1); }},
@@ -62,7 +62,7 @@ TEST(RecordedStreams, WithBrokenLinksAreRefused)
          [](Recording& r, Keyframe& k) { k.endOfInputs = StreamPosition(r.stream.size); }},
         {"an unknown bike", [](Recording&, Keyframe& k) { k.target = maxRaceBikes; }},
         {"an end too early", [](Recording& r, Keyframe&) { r.stream.size = r.stream.last.Offset() + 27; }},
-        {"an end behind the buffer", [](Recording& r, Keyframe&) { r.stream.size = 4097; }},
+        {"an end beyond the buffer", [](Recording& r, Keyframe&) { r.stream.size = 4097; }},
         {"nothing recorded", [](Recording& r, Keyframe&) { r.stream.first = r.stream.last = {}; }},
     };
     for (const auto& c : cases)

@@ -21,7 +21,7 @@ struct Replays : SavedGames
     ~Replays() override
     {
         ApplyRaceSettings();
-        SetRaceConditions(Weather::Sunny, 2, false, false);
+        SetRaceConditions(Weather::Sunny, 2);
         ClearGrid();
     }
 
@@ -120,7 +120,7 @@ TEST_F(Replays, ThatCantBePlayedChangeNothing)
     SetUpSomeRace();
     ASSERT_TRUE(SaveReplay("Race", recording.stream));
     const std::string main = Read("save/Replay Race/buffer"), content = Read("save/Replay Race/buffer_");
-    SetRaceConditions(Weather::Sunny, 2, false, false);
+    SetRaceConditions(Weather::Sunny, 2);
     const std::vector<std::byte> memory = other.memory;
 
     const struct
@@ -131,7 +131,7 @@ TEST_F(Replays, ThatCantBePlayedChangeNothing)
     } cases[] = {
         {"no stream", 0, 0},
         {"positions of another program", 4, 0x00400000},
-        {"an end behind the buffer", 28, int32_t(StreamPosition::base + replayStreamSize + 4)},
+        {"an end beyond the buffer", 28, int32_t(StreamPosition::base + replayStreamSize + 4)},
         {"an unknown rider kind", 32, 77},
         {"an unknown bike", 32 + 48, 28},
         {"a track without a road", 19088, 3},

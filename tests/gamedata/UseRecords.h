@@ -43,7 +43,7 @@ inline void UseProfile(PlayerProfile& player)
         UpgradesTotalValue(*choice.garageEntry);
         player.SelectBike(choice);
     }
-    SetRaceConditions(Weather::Sunny, 2, false, false);
+    SetRaceConditions(Weather::Sunny, 2);
     AddHumanRacer(0, choice, &player);
     for (int championship = 0; championship < championshipCount; ++championship)
     {

@@ -68,7 +68,7 @@ protected:
         }
         return nullptr;
     }
-    /// The control behind the one with a text, such as the slider behind its name.
+    /// The control after the one with a text, such as the slider after its name.
     static Fl_Widget* Behind(const std::string& text, int steps = 1)
     {
         Fl_Widget* const found = Find(text);

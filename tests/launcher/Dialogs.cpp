@@ -38,7 +38,7 @@ protected:
     {
         return [=] { Press(key, times); };
     }
-    /// Opens the list behind its name.
+    /// Opens the list after its name.
     static std::function<void()> Opening(Text name)
     {
         return [name] { Click(Behind(LauncherText(name))); };

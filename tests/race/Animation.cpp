@@ -119,14 +119,14 @@ TEST(Animation, BonesCarryTheSkin)
     const Skeleton skeleton = MakeSkeleton({0, 1});
     AnimPose pose(skeleton);
     const AnimSample bent[] = {MakeSample({0, 0, 3}, {0, 0, 1}, 90), MakeSample({0, 1, 0}, {0, 0, 1}, 90)};
-    pose.BlendSample(AnimFrame(bent), 0.25f, false);
+    pose.BlendSample(AnimFrame(bent), 0.25f);
     pose.BuildSkinMatrices();
     const Vector3 tip{0, 2, 0};
     EXPECT_POINT(Vec3TransformByMatrix(tip, pose.SkinMatrices()[1]), -1, -1,
                  3); // the first sample counts whole
 
     const AnimSample straight[] = {MakeSample({0, 0, 1}, {0, 0, 1}, 0), MakeSample({0, 1, 0}, {0, 0, 1}, 0)};
-    pose.BlendSample(AnimFrame(straight), 0.5f, false);
+    pose.BlendSample(AnimFrame(straight), 0.5f);
     pose.BuildSkinMatrices();
     const float half = std::sqrt(0.5f);
     EXPECT_POINT(Vec3TransformByMatrix(tip, pose.SkinMatrices()[1]), -half - 1, half, 2);
@@ -138,7 +138,7 @@ TEST(Animation, MirroringSwapsTheSides)
     const AnimSample samples[] = {MakeSample({0.5f, 1, 2}, {0, 1, 0}, 30),
                                   MakeSample({1, 0, 0}, {0, 0, 1}, 40), MakeSample({0, 1, 0}, {1, 0, 0}, 50)};
     AnimPose plain(skeleton), mirrored(skeleton);
-    plain.BlendSample(AnimFrame(samples), 1, false);
+    plain.BlendSample(AnimFrame(samples), 1);
     mirrored.BlendSample(AnimFrame(samples), 1, true);
     mirrored.BuildSkinMatrices();
     const Vector3 place = Vec3TransformByMatrix({0, 0, 1}, mirrored.WorldMatrices()[0]);
@@ -192,9 +192,9 @@ TEST_F(RiderFiles, HandsAndFeetStayOnTheBikeInCorners)
             {
                 if (lean > 0)
                     pose.BlendSample(leans.Frame(int(std::lround(lean * float(leans.FrameCount() - 1)))),
-                                     lean * 0.1f, false);
+                                     lean * 0.1f);
                 pose.BlendSample(weights.Frame(int(std::lround(weight * float(weights.FrameCount() - 1)))),
-                                 0.035f, false);
+                                 0.035f);
             }
             pose.BuildSkinMatrices();
             const auto miss = [&](int bone, const Vector3& at, const Vector3& wanted)

@@ -141,7 +141,7 @@ TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
     {
         SCOPED_TRACE(tracks[size_t(track)].key.Text());
         raceSettings.numLaps = 2;
-        SetRaceConditions(Weather::Sunny, track, false, false);
+        SetRaceConditions(Weather::Sunny, track);
         Race& ridden = StartRace(track, 20, GameMode::QuickRace, 7);
         Chauffeur chauffeur;
         while (ridden.start.step != StartStep::AllFinished && ridden.clock < 60 * 600)
@@ -183,7 +183,7 @@ TEST_F(ReplayTest, DamagedRecordingsEndOrRideSomewhereElse)
     for (int round = 0; round < 60; ++round)
     {
         std::copy(sound.begin(), sound.end(), recordedRace.buffer.begin());
-        for (int i = 0; i < 20; ++i) // behind the links, which are checked when a file is loaded
+        for (int i = 0; i < 20; ++i) // after the links, which are checked when a file is loaded
             recordedRace.buffer[sizeof(Keyframe) + size_t(NextRandom(random)) % (last / 2)] ^=
                 std::byte(1 << round % 8);
         if (!HasSoundLinks(recordedRace))

@@ -16,7 +16,7 @@ public:
             order.push_back(bike.get());
     }
 
-    /// Once a tick, behind it.
+    /// Once a tick, after it.
     void Watch()
     {
         for (const auto& bike : race.bikes)

@@ -48,7 +48,7 @@ inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
     raceSettings.numLaps = choice.laps;
     globalRandomState = choice.seed;
     const int track = FindTrackByName(choice.track);
-    SetRaceConditions(choice.weather, track, false, false);
+    SetRaceConditions(choice.weather, track);
     ResetInitCheats();
     ApplyTrackWeatherTweaks(tracks[size_t(track)]);
     ClearGrid();

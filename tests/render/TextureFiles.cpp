@@ -31,7 +31,7 @@ struct TextureFiles : PictureTest
         dx.cubemipmap = true;
     }
 
-    /// Reads a texture with something else behind it, which must be what comes next.
+    /// Reads a texture with something else after it, which must be what comes next.
     static std::unique_ptr<Texture> Load(Bytes file, bool fullSize = false)
     {
         file.push_back(std::byte(0x5A));

@@ -131,7 +131,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             race->Advance();
             for (size_t i = 0; i < std::size(rows); ++i)
                 cameras[i].requestedMode = rows[i].mode; // some change by themselves
-            UpdateCameras(false);
+            UpdateCameras();
             for (size_t i = 0; i < std::size(rows); ++i)
                 films[i].Note(cameras[i], before[i]);
             race->Conclude();
@@ -171,7 +171,7 @@ TEST_F(Cameras, TheGridIsShownBeforeTheStart)
             {
                 const Camera before = cameras[0];
                 race->Advance();
-                UpdateCameras(false);
+                UpdateCameras();
                 race->Conclude();
                 ASSERT_EQ(cameras[0].mode, CameraGrid);
                 seen.insert(cameras[0].grid.step);
@@ -197,18 +197,18 @@ TEST_F(Cameras, KeysFlyTheFreeCamera)
     constexpr int a = 4, control = 224, shift = 225; // usage codes
     cameraSettings.debug.isFree = true;
     cameras[0].SetMode(CameraFree);
-    UpdateCameras(true);
+    UpdatePausedCameras();
     const Vector3 start = cameras[0].WithFreeEye(true).position;
     EXPECT_EQ(start, cameras[0].position);
 
     hold({a, control, shift}, true);
-    UpdateCameras(true);
+    UpdatePausedCameras();
     hold({a, control, shift}, false);
     const Camera there = cameras[0].WithFreeEye(true);
     EXPECT_NEAR(Dot(there.position - start, there.forward), 7.2f, 1e-3f);
 
     cameras[0].requestedMode = CameraChase;
-    UpdateCameras(true);
+    UpdatePausedCameras();
     EXPECT_FALSE(cameraSettings.debug.isFree) << "any other view switches it off";
 }
 
@@ -238,7 +238,7 @@ TEST_F(Cameras, WallsLeaveRoomBehindABike)
                 for (const int mode : {CameraChaseNear, CameraChase, CameraChaseFar})
                 {
                     cameras[0].SetMode(mode);
-                    UpdateCameras(false);
+                    UpdateCameras();
                     const Vector3 middle = FilmedBike(bike).Middle(), way = middle - cameras[0].position;
                     ASSERT_GT(Vec3Length(way), 2) << track << " at " << place.x << ", " << place.z;
                     ASSERT_GT(Dot(Vec3Normalise(way), cameras[0].forward), std::cos(cameras[0].fov / 2));
@@ -254,7 +254,7 @@ TEST_F(Cameras, WhoRidesThroughTheLensDoesNotHideTheRoad)
     Camera& camera = cameras[0];
     RaceBike& follower = *race->bikes[camera.target->index == 1 ? 2 : 1];
     camera.SetMode(CameraChase);
-    UpdateCameras(false);
+    UpdateCameras();
     const auto fadeAt = [&](const Vector3& place)
     {
         follower.pose.position = place;
@@ -275,24 +275,24 @@ TEST_F(Cameras, ChangesAreCuts)
     for (int i = 0; i < 600; ++i)
     {
         race->Advance();
-        UpdateCameras(false);
+        UpdateCameras();
         race->Conclude();
     }
     Camera& camera = cameras[0];
     for (int mode = 0; mode < CameraGrid; ++mode)
     {
         camera.requestedMode = mode;
-        UpdateCameras(false);
+        UpdateCameras();
         EXPECT_EQ(camera.positionDelta, Vector3{}) << mode;
         const Vector3 there = camera.position;
         race->Advance();
         camera.requestedMode = mode;
-        UpdateCameras(false);
+        UpdateCameras();
         EXPECT_LT(Vec3Length(camera.position - there), 4) << "mode " << mode << " glides to its place";
     }
     camera.mode = CameraChase;
     camera.pendingTarget = race->bikes[2].get();
-    UpdateCameras(false);
+    UpdateCameras();
     EXPECT_EQ(camera.target, race->bikes[2].get());
     EXPECT_EQ(camera.positionDelta, Vector3{});
 }
@@ -308,7 +308,7 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
             PlayerInputs[0].UpdateEdges(false);
             race->Advance();
             ChooseViews();
-            UpdateCameras(false);
+            UpdateCameras();
             race->Conclude();
         }
         return cameras[0].mode;
@@ -328,7 +328,7 @@ TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
 {
     StartRace("lemans_2004", 3, 1);
     cameras[0].pendingTarget = race->bikes[2].get(); // as the end of a race does
-    UpdateCameras(false);
+    UpdateCameras();
     ResetViews();
     EXPECT_EQ(cameras[0].target, race->bikes[1].get());
 }
@@ -345,7 +345,7 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
     {
         race->Advance();
         camera.requestedMode = CameraCrash;
-        UpdateCameras(false);
+        UpdateCameras();
         race->Conclude();
         const Vector3 way = Vec3Normalise(camera.focus - camera.position);
         EXPECT_LT(Vec3Length(way - camera.forward), 0.5f * std::tan(camera.fov / 2)) << "out of the picture";

@@ -14,7 +14,7 @@ struct Liveries : PictureTest
     Liveries()
     {
         [[maybe_unused]] static const bool isLoaded = Load();
-        Draw([] {}); // a race loads behind the menus' frames
+        Draw([] {}); // a race loads after the menus' frames
     }
 
     static bool Load()

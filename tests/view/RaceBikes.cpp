@@ -74,9 +74,9 @@ struct RaceBikes : PictureTest
             SetDirectionalLight({0, -1, 0}, {1, 1, 1}, {0.8f, 0.8f, 0.8f});
             RankBikes(camera);
             DrawBikes(camera, SolidBikes);
-            DrawRiders(false);
+            DrawRiders(SolidBikes);
             DrawBikes(camera, SeeThroughBikes);
-            DrawRiders(true);
+            DrawRiders(SeeThroughBikes);
             DrawBikeGlare();
             DrawWindscreens(camera);
         }

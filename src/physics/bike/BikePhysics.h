@@ -49,7 +49,7 @@ struct BikePhysics
 /// InitPhysicsWorld.
 std::unique_ptr<BikePhysics> CreateBikePhysObj(BikeOwner& owner);
 /// Applies the parameter files of the owner's bike to the settings,
-/// each path behind `prefix` ("cache|", or nothing).
+/// each path after `prefix` ("cache|", or nothing).
 void LoadGenericBikeParams(std::string_view prefix, const BikeOwner& owner);
 /// Makes the owner's skills count in the parameter files that are read next.
 void ApplyRiderAttributes(const BikeOwner& owner);

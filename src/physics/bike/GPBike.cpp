@@ -116,7 +116,7 @@ GPBikeState GPBike::SaveState()
     return s;
 }
 
-/// Looks at everything behind the vehicle's part. The whole numbers there are small, and read as finite too.
+/// Looks at everything after the vehicle's part. The whole numbers there are small, and read as finite too.
 static bool IsFinite(const GPBikeState& state)
 {
     for (size_t at = sizeof state.vehicle; at < sizeof state; at += 4)

@@ -24,7 +24,7 @@ public:
 
     /// As before the start. `whole` also forgets the best times.
     void Reset(bool whole);
-    /// Once a tick, behind the world's step.
+    /// Once a tick, after the world's step.
     void Update();
     /// Takes over what has changed in `data`: gears, tyres, suspension.
     void TakeSetup();

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-/// As it lies in the stream, behind the states of body and skin.
+/// As it lies in the stream, after the states of body and skin.
 struct RidingRecord
 {
     Vector3 position, heading;

@@ -496,22 +496,6 @@ void ComputerRider::Ride(RaceBike& bike, Input& controls)
 
 // What a rider does besides riding
 
-/// How a rider celebrates: 1 as the winner, 2 as one of the first ten, 3 for himself.
-static int FinishOutcome(const RaceBike& bike)
-{
-    switch (raceSettings.mode)
-    {
-    case GameMode::GPQualify:
-    case GameMode::Practice:
-    case GameMode::Preview:
-    case GameMode::Training:
-    case GameMode::TimeTrial:
-        return 3;
-    default:
-        return bike.result == 0 ? 1 : bike.result < 10 ? 2 : 3;
-    }
-}
-
 void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed)
 {
     constexpr float perTick[] = {0, 1.0f / 300, 3.0f / 60, 2.0f / 60, 2.0f / 60, 1.0f / 60, 0.003f};
@@ -525,7 +509,7 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     // Where exactly the bike stands is as good as chance, and the same in a replay.
     const uint32_t chance = std::bit_cast<uint32_t>(bike.pose.position.z) & 31,
                    more = std::bit_cast<uint32_t>(bike.pose.position.x) & 255;
-    const int outcome = FinishOutcome(bike);
+    const Outcome outcome = OutcomeOfPlace(bike.result);
     const auto start = [&](Manoeuvre which, float seconds)
     {
         manoeuvre = which;
@@ -533,12 +517,12 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     };
     if (chance == 0 || chance == 16)
     {
-        if (targetSpeed > speedFactor * 60 * metresPerSecondPerMph && outcome != 2)
+        if (targetSpeed > speedFactor * 60 * metresPerSecondPerMph && outcome != Outcome::AmongFirst)
             start(Wheelie, 4);
     }
-    else if (outcome == 1 && (chance == 1 || chance == 17))
+    else if (outcome == Outcome::Won && (chance == 1 || chance == 17))
         start(more & 4 ? TurningLeft : TurningRight, 7);
-    else if (outcome == 1 && chance == 2)
+    else if (outcome == Outcome::Won && chance == 2)
         start(Burnout, 7);
 }
 

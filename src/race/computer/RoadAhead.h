@@ -16,7 +16,7 @@ public:
     /// Again whenever the settings of speeds have changed.
     void Update(const Track& track);
 
-    /// The way from the point that a rider comes to next to the one `count` points behind that; up to `window`.
+    /// The way from the point that a rider comes to next to the one `count` points after that; up to `window`.
     float Way(int point, int count) const
     {
         return ways[size_t(point + 1 + count)] - ways[size_t(point + 1)];

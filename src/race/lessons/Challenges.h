@@ -81,7 +81,7 @@ public:
 
     /// With each start of the race.
     void Reset();
-    /// Once a tick, behind the cameras.
+    /// Once a tick, after the cameras.
     void Update();
     /// The end is final until the next start.
     void Fail(TextId reason);

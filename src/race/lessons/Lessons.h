@@ -154,7 +154,7 @@ public:
 
     /// The next part of the lesson, or the last one once more.
     void Continue();
-    /// Once a tick, behind the cameras.
+    /// Once a tick, after the cameras.
     void Update();
 
     GamelogicData world;

@@ -94,7 +94,8 @@ void Rider::Reset()
     hitBy = nullptr;
     hitTicks = ownBikeTicks = reboundWait = 0;
     hasFinished = mirrored = false;
-    outcome = finishDelay = 0;
+    outcome = Outcome::None;
+    finishDelay = 0;
     contact = {};
     takesWhole = true;
     ChoosePose(*this, ClipStarting | clipAnyFoot);
@@ -105,15 +106,17 @@ void Rider::Reset()
     FollowPosition(*this);
 }
 
-void LoadRiders(bool onlyReset)
+void SeatRiders(Race& race)
 {
-    if (!onlyReset)
-    {
-        auto* const assets = NewInScope<RiderAssets>();
-        for (const auto& bike : race->bikes)
-            bike->rider = std::make_unique<Rider>(*bike, *assets);
-    }
-    for (const auto& bike : race->bikes)
+    auto* const assets = NewInScope<RiderAssets>();
+    for (const auto& bike : race.bikes)
+        bike->rider = std::make_unique<Rider>(*bike, *assets);
+    ResetRiders(race);
+}
+
+void ResetRiders(Race& race)
+{
+    for (const auto& bike : race.bikes)
         bike->rider->Reset();
 }
 
@@ -130,23 +133,12 @@ void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
 
 // A tick
 
-static int FindOutcome(const RaceBike& bike)
+static Outcome FindOutcome(const RaceBike& bike)
 {
-    switch (raceSettings.mode)
-    {
-    case GameMode::GPQualify:
-    case GameMode::Practice:
-    case GameMode::Preview:
-    case GameMode::Training:
-    case GameMode::TimeTrial:
-        return 3;
-    case GameMode::Tutorial:
-    case GameMode::None:
-    case GameMode::Replay:
-        return 0;
-    default:
-        return bike.position == 0 ? 1 : bike.position < 10 ? 2 : 3;
-    }
+    const GameMode mode = raceSettings.mode;
+    if (mode == GameMode::Tutorial || mode == GameMode::None || mode == GameMode::Replay)
+        return Outcome::None;
+    return OutcomeOfPlace(bike.position);
 }
 
 static void CountDown(int& ticks)
@@ -171,7 +163,7 @@ static void Move(Rider& rider)
     if (!rider.hasFinished && bike.HasFinished() && !crashed)
     {
         rider.hasFinished = true;
-        if (const int outcome = FindOutcome(bike); outcome > 0)
+        if (const Outcome outcome = FindOutcome(bike); outcome != Outcome::None)
             StartFinish(rider, outcome);
     }
     if (rider.clip)
@@ -237,7 +229,7 @@ void WriteRider(AlignedStream& stream, const Rider& rider)
     };
     const auto pose = placeIn(rider.assets.poses), played = placeIn(rider.assets.played);
     stream.Write(rider.random);
-    stream.Write(int32_t(rider.outcome));
+    stream.Write(rider.outcome);
     stream.Write(int32_t(rider.player.FrameCounter()));
     stream.Write(int32_t(rider.clipFrame));
     stream.Write(uint8_t(pose >= 0 ? PoseTable : played >= 0 ? PlayedTable : NoTable));
@@ -310,13 +302,13 @@ static bool ReadFall(AlignedStream& stream, Rider& rider)
 bool ReadRider(AlignedStream& stream, Rider& rider)
 {
     const auto random = stream.Read<uint64_t>();
-    const int outcome = stream.Read<int32_t>(), playerFrame = stream.Read<int32_t>(),
-              clipFrame = stream.Read<int32_t>();
+    const auto outcome = stream.Read<Outcome>();
+    const int playerFrame = stream.Read<int32_t>(), clipFrame = stream.Read<int32_t>();
     const int table = stream.Read<uint8_t>();
     const size_t number = stream.Read<uint16_t>();
     const std::vector<RiderClip>& clips = table == PoseTable ? rider.assets.poses : rider.assets.played;
-    if (stream.Overflowed() || table > PlayedTable || number >= clips.size() || outcome < 0 || outcome > 3 ||
-        playerFrame < 0 || clipFrame < 0)
+    if (stream.Overflowed() || table > PlayedTable || number >= clips.size() || outcome < Outcome::None ||
+        outcome > Outcome::Other || playerFrame < 0 || clipFrame < 0)
         return false;
     if (rider.bike.physics->body.crashed && !ReadFall(stream, rider))
         return false;

@@ -11,12 +11,14 @@
 
 #include "physics/PhysicsObject.h"
 #include "physics/RiderSkin.h"
+#include "race/Standings.h"
 #include "race/rider/Animation.h"
 #include "race/rider/RiderClips.h"
 #include "race/rider/RiderReach.h"
 
 class AlignedStream;
 class RaceBike;
+struct Race;
 
 /// Where a fallen rider hits the ground hardest.
 struct RiderTouch
@@ -48,7 +50,7 @@ struct Rider
 
     RaceBike& bike;
     RiderAssets& assets;
-    AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned, behind PoseBones()
+    AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned, after PoseBones()
     Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
     Vector3 position;   ///< smooth, for cameras
     Vector3 move;       ///< of the last tick
@@ -94,7 +96,7 @@ struct Rider
     int hitTicks = 0;
 
     bool hasFinished = false;
-    int outcome = 0; ///< 1 won, 2 among the first ten, 3 neither
+    Outcome outcome = Outcome::None;
     int finishDelay = 0;
 
     // Off the bike
@@ -112,9 +114,11 @@ struct Rider
     PhysRider physObj;
 };
 
-/// Reads what all riders share and puts one on each bike. `onlyReset` seats those that are there.
-void LoadRiders(bool onlyReset);
-/// Once a tick, behind the bikes.
+/// Reads what all riders share and puts one on each bike.
+void SeatRiders(Race& race);
+/// As before the start, with everything that was loaded.
+void ResetRiders(Race& race);
+/// Once a tick, after the bikes.
 void UpdateRider(Rider& rider);
 /// Another bike has pushed this one.
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse);

@@ -7,7 +7,7 @@
 using enum RootMode;
 using enum ContactMode;
 
-// The falls, by how the body lies before and behind them
+// The falls, by how the body lies before and after them
 
 /// Leaves the bike; the figure still goes along with it.
 static constexpr ClipRecord Begin(const char* name, uint32_t variants, int8_t to, const char* next = nullptr)

@@ -71,7 +71,7 @@ enum CrashPose : int8_t
 {
     CrashAny = -1,
     CrashOnBike,
-    CrashNearGround, ///< behind the first movement
+    CrashNearGround, ///< after the first movement
     CrashClear,
     CrashFailedStunt,
     CrashOnBack, ///< six poses on the ground

@@ -118,7 +118,7 @@ bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored)
     return true;
 }
 
-static void ShowFrame(Rider& rider, const RiderClip& clip, int frame, float weight, bool mirrored)
+static void ShowFrame(Rider& rider, const RiderClip& clip, int frame, float weight, bool mirrored = false)
 {
     const AnimClip& frames = *clip.frames;
     rider.pose.BlendSample(frames.Frame(std::clamp(frame, 0, frames.FrameCount() - 1)), weight, mirrored);
@@ -127,7 +127,7 @@ static void ShowFrame(Rider& rider, const RiderClip& clip, int frame, float weig
 /// The frame of the current movement's table, where he glides into it.
 static void ShowClipFrame(Rider& rider, int easeTicks)
 {
-    ShowFrame(rider, *rider.clip, rider.clipFrame, EaseIn(rider, easeTicks), false);
+    ShowFrame(rider, *rider.clip, rider.clipFrame, EaseIn(rider, easeTicks));
 }
 
 constexpr int slowly = 22, quickly = 12; ///< ticks into a movement
@@ -208,7 +208,7 @@ static bool CheckStop(Rider& rider)
     return true;
 }
 
-/// Looks and gestures
+// Looks and gestures
 
 static bool IsNear(const Rider& rider, const RaceBike& other)
 {
@@ -341,7 +341,7 @@ static void Tuck(Rider& rider, float weight)
     const float share = range > 0 ? (FindWeight(rider) - lowest) / range : 0.5f;
     Approach(rider.riding.tuckFrame, *rider.assets.highLow, std::clamp(share, 0.0f, 1.0f),
              rider.riding.fromRest);
-    ShowFrame(rider, *rider.assets.highLow, rider.riding.tuckFrame, weight, false);
+    ShowFrame(rider, *rider.assets.highLow, rider.riding.tuckFrame, weight);
 }
 
 /// A dab at the brake makes him sit up for about as long as it lasted.
@@ -370,7 +370,7 @@ static void Brake(Rider& rider)
         return;
     const int last = rider.assets.brake->frames->FrameCount() - 1;
     ShowFrame(rider, *rider.assets.brake, int(riding.brake * float(last)),
-              riding.brake * riding.brake * riding.brake, false);
+              riding.brake * riding.brake * riding.brake);
 }
 
 /// On one wheel.
@@ -387,7 +387,7 @@ static void BalanceStunt(Rider& rider)
     riding.stuntFrame = std::min(riding.stuntFrame + 1, clip.frames->FrameCount() - 2);
     // The further he is in it, the firmer he holds it.
     const float firmness = (riding.fromRest ? 0.3f : 0.6f) * std::min(float(riding.stuntFrame) / 12, 1.0f);
-    ShowFrame(rider, clip, riding.stuntFrame, firmness, false);
+    ShowFrame(rider, clip, riding.stuntFrame, firmness);
 }
 
 static void ChangeGear(Rider& rider)
@@ -416,7 +416,7 @@ void Ride(Rider& rider, bool mayChange)
     if (mayChange && (CheckCrash(rider) || CheckNearCrash(rider) || CheckDonut(rider) || CheckLook(rider) ||
                       CheckFistShake(rider) || CheckStop(rider)))
         return;
-    if (rider.outcome > 0)
+    if (rider.outcome != Outcome::None)
     {
         if (rider.finishDelay > 0)
             --rider.finishDelay;
@@ -515,7 +515,7 @@ void Rev(Rider& rider, bool mayChange)
         return;
     const bool moves = Pace(rider) > riderTweaks.startSpeed ||
                        (ThrottleInput(rider) > lightTouch && rider.bike.race.clock > 0);
-    if (moves || (!PlayFrame(rider, 1, quickly, false) && Draw(rider, 10) == 0))
+    if (moves || (!PlayFrame(rider, 1, quickly) && Draw(rider, 10) == 0))
         ChoosePose(rider, ClipStarting | rider.clip->Variants());
 }
 
@@ -527,13 +527,13 @@ void WaitOnGrid(Rider& rider, bool mayChange)
     const bool isGrid = rider.clip->Kind() == ClipGrid, isReady = rider.clip->Kind() == ClipNeutralStart;
     if (isGrid && race.clock > 0 && ThrottleInput(rider) > lightTouch)
         ChooseMovement(rider, ClipNeutralStart | clipAnyFoot);
-    if (PlayFrame(rider, 1, slowly, false))
+    if (PlayFrame(rider, 1, slowly))
         return;
     if (isReady)
         return ChoosePose(rider, ClipStarting | rider.clip->Variants());
     ChooseMovement(rider,
                    IsBefore(race, StartStep::Lights) ? uint32_t(ClipGrid) : ClipNeutralStart | clipAnyFoot);
-    PlayFrame(rider, 1, slowly, false);
+    PlayFrame(rider, 1, slowly);
 }
 
 void Reverse(Rider& rider, bool mayChange)
@@ -544,7 +544,7 @@ void Reverse(Rider& rider, bool mayChange)
         return ChoosePose(rider, ClipStarting | clipAnyFoot);
     if (rider.player.HasEnded())
         rider.player.Start(&*rider.clip->movement);
-    PlayFrame(rider, 0.2f, quickly, false);
+    PlayFrame(rider, 0.2f, quickly);
 }
 
 // Movements that play by themselves
@@ -599,24 +599,24 @@ void Powerslide(Rider& rider, bool mayChange)
 
 // After the finish
 
-void StartFinish(Rider& rider, int outcome)
+void StartFinish(Rider& rider, Outcome outcome)
 {
     rider.outcome = outcome;
     rider.finishDelay = 120 + Draw(rider, 600);
     ChooseMovement(rider, ClipToNeutral | (Tucked(rider) < 0.2f ? ClipHigh : ClipLow));
 }
 
-static uint32_t KindForOutcome(int outcome)
+static uint32_t KindForOutcome(Outcome outcome)
 {
-    return outcome == 1 ? ClipCelebrate : outcome == 2 ? ClipLose : ClipIdle;
+    return outcome == Outcome::Won ? ClipCelebrate : outcome == Outcome::AmongFirst ? ClipLose : ClipIdle;
 }
 
 void SitUp(Rider& rider, bool mayChange)
 {
     if (mayChange && (CheckCrash(rider) || CheckDonut(rider)))
         return;
-    if (!PlayFrame(rider, 1, slowly, false) && ChooseMovement(rider, KindForOutcome(rider.outcome)))
-        PlayFrame(rider, 1, slowly, false);
+    if (!PlayFrame(rider, 1, slowly) && ChooseMovement(rider, KindForOutcome(rider.outcome)))
+        PlayFrame(rider, 1, slowly);
 }
 
 static bool IsOnStraight(const RaceBike& bike)
@@ -633,12 +633,12 @@ void Idle(Rider& rider, bool mayChange)
 {
     if (mayChange && (CheckCrash(rider) || CheckDonut(rider) || CheckStop(rider)))
         return;
-    if (PlayFrame(rider, 1, slowly, false))
+    if (PlayFrame(rider, 1, slowly))
         return;
     const int draw = Draw(rider, 10);
     if (!IsOnStraight(rider.bike) || draw > 7)
         ChooseMovement(rider, ClipFromNeutral | ClipHigh | ClipLow);
     else
         ChooseMovement(rider, draw == 0 ? KindForOutcome(rider.outcome) : uint32_t(ClipIdle));
-    PlayFrame(rider, 1, slowly, false);
+    PlayFrame(rider, 1, slowly);
 }

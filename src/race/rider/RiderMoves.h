@@ -23,7 +23,8 @@ void Idle(Rider& rider, bool mayChange);  ///< cheers, mourns or rests
 void Donut(Rider& rider, bool mayChange);
 void Powerslide(Rider& rider, bool mayChange);
 
-/// Off it (RiderFalls.cpp)
+// Off it (RiderFalls.cpp)
+
 void Fall(Rider& rider, bool mayChange);
 void BeginCrash(Rider& rider);
 /// Answers the walls that a fallen rider has slid into.
@@ -38,8 +39,8 @@ void ChoosePose(Rider& rider, uint32_t request);
 /// One of the second table; false, and no movement, when none answers.
 bool ChooseMovement(Rider& rider, uint32_t request, int from = CrashAny, int to = CrashAny);
 /// Plays the current movement's next frame. False at its end.
-bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored);
-void StartFinish(Rider& rider, int outcome);
+bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored = false);
+void StartFinish(Rider& rider, Outcome outcome);
 
 inline int Draw(Rider& rider, int count)
 {

@@ -37,6 +37,6 @@ struct TrackCursor
     float SafeSpeedAhead(const Track& track) const;
 
     void WriteReplay(AlignedStream& stream) const;
-    /// Takes over what a recording says, behind a Locate() from the restored position. False when it can't be.
+    /// Takes over what a recording says, after a Locate() from the restored position. False when it can't be.
     bool ReadReplay(AlignedStream& stream, const Track& track);
 };

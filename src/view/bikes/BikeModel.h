@@ -1,9 +1,9 @@
 #pragma once
 // The motorcycles of a race as they are drawn.
 //
-//     LoadBikeModels();               // with the race, behind it
+//     LoadBikeModels();               // with the race, after it
 //     DrawBikes(camera, SolidBikes);  // for each view, whose bikes are ranked (BikeRanks.h)
-//     DrawBikes(camera, SeeThroughBikes); // behind everything solid
+//     DrawBikes(camera, SeeThroughBikes); // after everything solid
 //     DrawBikeGlare();                // lamps
 //     DrawWindscreens(camera);        // last, from far to near
 

@@ -75,7 +75,7 @@ void UpdateGridFigures()
     if (figures->player.HasEnded())
         figures->player.Start(&figures->movements[size_t(NextRandom(figures->random) % movementCount)]);
     if (const AnimFrame* const frame = figures->player.Step())
-        figures->pose.BlendSample(*frame, 1, false);
+        figures->pose.BlendSample(*frame, 1);
     figures->pose.BuildSkinMatrices();
 }
 

@@ -14,7 +14,7 @@ void LoadGridFigures();
 void ResetGridFigures();
 /// Once a tick.
 void UpdateGridFigures();
-/// Of one view, behind bikes and riders.
+/// Of one view, after bikes and riders.
 void DrawGridFigures(const Camera& camera);
 
 /// The one that moves, for her shadow.

@@ -123,8 +123,9 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, word | NoAlphaWrite);
 }
 
-void DrawRiders(bool seeThrough)
+void DrawRiders(BikeGroup group)
 {
+    const bool seeThrough = group == SeeThroughBikes;
     if (!riderView.draw)
         return;
     constexpr uint32_t filter = FullMipFilter | AlphaAtLeast(1);

@@ -1,13 +1,11 @@
 #pragma once
 // The riders of a race as they are drawn.
 
-#include <functional>
-
-class RaceBike;
+#include "view/bikes/BikeModel.h"
 
 /// Their bodies, leathers and helmets.
 void LoadRiderModels();
-/// Of one view, whose bikes are ranked (BikeRanks.h). See-through ones come behind all solid things.
-void DrawRiders(bool seeThrough);
+/// Those of the same bikes as DrawBikes.
+void DrawRiders(BikeGroup group);
 /// See DrawReflectedBikes.
 void DrawReflectedRiders(const std::function<bool(const RaceBike&)>& place);

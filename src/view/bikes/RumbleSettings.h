@@ -44,7 +44,7 @@ struct RumbleSettings
     FloatTweakVariable maxLarge{"rumble/max_large", 4, 1, 16};
     IntTweakVariable raceStartDecay{"rumble/race_start_decay", 600, 0, 7200}; ///< ticks with slower decay
     IntTweakVariable riderCrashDecay{"rumble/rider_crash_decay", 2400, 0, 7200};
-    IntTweakVariable wheelieTime{"rumble/wheelie_time", 60, 0, 600};      ///< ticks behind a wheelie
+    IntTweakVariable wheelieTime{"rumble/wheelie_time", 60, 0, 600};      ///< ticks after a wheelie
     FloatTweakVariable wheelieScale{"rumble/wheelie_scale", 2.5f, 0, 10}; ///< in which the road is felt more
     FloatTweakVariable wheelSpeedMin{"rumble/wheel_speed_min", 0.02f, 0, 10}; ///< metres a tick
     FloatTweakVariable wheelSpeedOffset{"rumble/wheel_speed_offset", 0.5f, 0, 10};

@@ -247,56 +247,65 @@ static void DrawShadeBelowBikes(const Camera& camera)
     FlushBatch();
 }
 
-void DrawShadows(const Camera& camera, bool afterObjects)
+static void DrawBikeShadow(const FlatLight& light, DetailRecord& record)
 {
-    if (!afterObjects && scene.shadow.draw)
-        DrawShadeBelowBikes(camera);
-    const STENCIL_MODE mode = ModeInForce();
-    if (!HasShadows() || afterObjects != (mode == StencilFull))
-        return;
+    const RaceBike& bike = *race->bikes[size_t(record.bike)];
+    const BikePose& pose = bike.pose;
+    if (record.shadowLevel == 2 && light.mode == StencilFull)
+    {
+        SetWorldFromFrame(FrameOf(bike));
+        return DrawVolume(record, [](uint32_t word) { meshes->bikeVolume.Draw(0, word); });
+    }
+    const Mesh& mesh = record.shadowLevel > 0 ? meshes->bikeNear : meshes->bikeFar;
+    DrawFlatShadow(light, &record, FrameOf(bike), pose.position - pose.heading * 0.75f + pose.up * 0.25f,
+                   [&](uint32_t word) { mesh.Draw(0, word); });
+}
+
+static void DrawRiderShadow(const FlatLight& light, DetailRecord& record)
+{
+    Rider& rider = *race->bikes[size_t(record.bike)]->rider;
+    rider.PoseBones();
+    const auto bones = rider.pose.SkinMatrices();
+    if (record.shadowLevel == 2 && light.mode == StencilFull)
+    {
+        SetWorldFromFrame(rider.frame);
+        return DrawVolume(record, [&](uint32_t word) { meshes->riderVolume.DrawSkinned(bones, 0, word); });
+    }
+    const Mesh& mesh = record.shadowLevel > 0 ? meshes->riderNear : meshes->riderFar;
+    DrawFlatShadow(light, &record, rider.frame, rider.position,
+                   [&](uint32_t word) { mesh.DrawSkinned(bones, 0, word); });
+}
+
+static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
+{
     Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);
     if (way.y > 0)
         way = -way;
     const FlatLight light{mode, way, camera.position};
-
     for (DetailRecord& record : detailLists.bikes)
-    {
-        if (record.shadowLevel < 0)
-            continue;
-        const RaceBike& bike = *race->bikes[size_t(record.bike)];
-        const BikePose& pose = bike.pose;
-        const Transform frame = FrameOf(bike);
-        if (record.shadowLevel == 2 && mode == StencilFull)
-        {
-            SetWorldFromFrame(frame);
-            DrawVolume(record, [](uint32_t word) { meshes->bikeVolume.Draw(0, word); });
-            continue;
-        }
-        const Mesh& mesh = record.shadowLevel > 0 ? meshes->bikeNear : meshes->bikeFar;
-        DrawFlatShadow(light, &record, frame, pose.position - pose.heading * 0.75f + pose.up * 0.25f,
-                       [&](uint32_t word) { mesh.Draw(0, word); });
-    }
+        if (record.shadowLevel >= 0)
+            DrawBikeShadow(light, record);
     for (DetailRecord& record : detailLists.riders)
-    {
-        if (record.shadowLevel < 0)
-            continue;
-        Rider& rider = *race->bikes[size_t(record.bike)]->rider;
-        rider.PoseBones();
-        const auto bones = rider.pose.SkinMatrices();
-        if (record.shadowLevel == 2 && mode == StencilFull)
-        {
-            SetWorldFromFrame(rider.frame);
-            DrawVolume(record, [&](uint32_t word) { meshes->riderVolume.DrawSkinned(bones, 0, word); });
-            continue;
-        }
-        const Mesh& mesh = record.shadowLevel > 0 ? meshes->riderNear : meshes->riderFar;
-        DrawFlatShadow(light, &record, rider.frame, rider.position,
-                       [&](uint32_t word) { mesh.DrawSkinned(bones, 0, word); });
-    }
+        if (record.shadowLevel >= 0)
+            DrawRiderShadow(light, record);
     if (const auto host = FindGridHost(camera))
         DrawFlatShadow(light, nullptr, host->frame, host->frame.translation + Vector3{0, 1, 0},
                        [&](uint32_t word) { host->shadow.DrawSkinned(host->bones, 0, word); });
     if (mode != StencilNone)
         DarkenShadowedPixels();
     SetWorldMatrix({});
+}
+
+void DrawShadowsOnGround(const Camera& camera)
+{
+    if (scene.shadow.draw)
+        DrawShadeBelowBikes(camera);
+    if (const STENCIL_MODE mode = ModeInForce(); HasShadows() && mode != StencilFull)
+        DrawShadows(camera, mode);
+}
+
+void DrawShadowVolumes(const Camera& camera)
+{
+    if (HasShadows() && ModeInForce() == StencilFull)
+        DrawShadows(camera, StencilFull);
 }

@@ -3,9 +3,11 @@
 // pass over the view then darkens whatever was counted, once. Its upper three bits keep shadows off the bikes and riders.
 //
 //     LoadShadows();
-//     DrawShadows(camera, false);                      // flat ones lie below what is drawn next
+//     DrawShadowsOnGround(camera);    // they lie below what is drawn next
 //     mesh.Draw(group, word | MarkShadowStencil(record), ...);
-//     DrawShadows(camera, true);                       // volumes fall on everything
+//     DrawShadowVolumes(camera);      // they fall on everything
+//
+// The settings and the card decide which of the two a race has.
 
 #include "core/Maths.h"
 
@@ -18,7 +20,8 @@ struct DetailRecord;
 void LoadShadows();
 /// Bits for the render-state word of a bike or rider that is drawn next.
 uint32_t MarkShadowStencil(const DetailRecord& record);
-void DrawShadows(const Camera& camera, bool afterObjects);
+void DrawShadowsOnGround(const Camera& camera);
+void DrawShadowVolumes(const Camera& camera);
 
 // On a page a model's shadow falls on what was drawn to receive it:
 //

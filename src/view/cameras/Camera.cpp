@@ -115,7 +115,7 @@ void RestoreCameraModes()
     CutAllCameras();
 }
 
-void UpdateCameras(bool still)
+static void UpdateAll(bool still)
 {
     if (const bool isSideBySide = settings.splitSideBySide; isSideBySide != wasSideBySide)
     {
@@ -128,6 +128,15 @@ void UpdateCameras(bool still)
         camera.cut |= cuts;
         camera.Update(still);
     }
+}
+
+void UpdateCameras()
+{
+    UpdateAll(false);
+}
+void UpdatePausedCameras()
+{
+    UpdateAll(true);
 }
 
 // One camera's tick

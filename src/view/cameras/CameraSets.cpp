@@ -33,7 +33,7 @@ void LinkCameras(std::span<CameraNode> nodes, const Track& track, bool reversed)
     {
         if (nodes[i].Has(CameraNode::KeepsSuccessor))
             continue;
-        // The first camera films the start only: behind the last one comes the second.
+        // The first camera films the start only: after the last one comes the second.
         const size_t next = i + 1 == count                         ? std::min<size_t>(1, count - 1)
                             : nodes[i].Has(CameraNode::RunsOnRail) ? (i + 2) % count
                                                                    : i + 1;

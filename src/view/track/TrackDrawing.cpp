@@ -190,7 +190,7 @@ struct DetailBias
     ~DetailBias() { UpdateMipBias(); }
 };
 
-/// A reflection that BindHook adds to what is drawn next, behind the first texture.
+/// A reflection that BindHook adds to what is drawn next, after the first texture.
 struct Reflection
 {
     Reflection(Texture* picture, uint8_t operation)
