@@ -77,6 +77,6 @@ int main(int, char** arguments)
     CreatePixelShaders();
     CreateSharedTargets();
     LoadPixelLogoTable(*OpenScript("liveries"));
-    LoadFont("fonts/eurostile_bold_26pt", true);
+    LoadFont("fonts/eurostile_bold_26pt");
     MeasurePainting();
 }

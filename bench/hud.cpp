@@ -49,7 +49,7 @@ int main(int, char** arguments)
     MountChannels(BuildFolder(arguments[0]) / "game");
     if (!OpenBenchWindow())
         return 1;
-    LoadFont("fonts/eurostile_bold_26pt", true);
+    LoadFont("fonts/eurostile_bold_26pt");
     look::LoadPictures();
 
     std::vector<MapRider> riders;

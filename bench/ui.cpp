@@ -27,7 +27,7 @@ int main(int, char** arguments)
     MountChannels(BuildFolder(arguments[0]) / "game");
     if (!OpenBenchWindow())
         return 1;
-    LoadFont("fonts/eurostile_bold_26pt", true);
+    LoadFont("fonts/eurostile_bold_26pt");
 
     constexpr std::pair<const char*, uint32_t> pages[] = {
         {"on the left", 0}, {"on the right", AlignTopRight}, {"with a shadow", TextShadow}};

@@ -144,11 +144,11 @@ static void LoadInterface()
     const bool small = textureSettings.maxsize < 1024 && std::strcmp(GetLanguageName(), "Japanese") != 0;
     constexpr int largeScreen = 900;
     if (small)
-        LoadFont("fonts/small_eurostile_bold_26pt", true);
+        LoadFont("fonts/small_eurostile_bold_26pt");
     else if (currentMode.height >= largeScreen && textureSettings.maxsize >= 2048)
-        LoadFont("fonts/large_eurostile_bold_26pt", true, 2);
+        LoadFont("fonts/large_eurostile_bold_26pt", 2);
     else
-        LoadFont("fonts/eurostile_bold_26pt", true);
+        LoadFont("fonts/eurostile_bold_26pt");
     LoadButtonIcons();
     look::LoadPictures();
     PrintTextHook = PrintEngineText;

@@ -170,8 +170,10 @@ private:
     int effect = 0, shown = 0;
     bool mirrored = false, reversed = false;
     EnumValue effectValue{LookupText(textPictureEffect), effect, ListEffects()};
-    EnumValue mirroredValue{LookupText(textMirroredTrack), mirrored, {LookupText(textOff), LookupText(textOn)}};
-    EnumValue reversedValue{LookupText(textReverseTrack), reversed, {LookupText(textOff), LookupText(textOn)}};
+    EnumValue mirroredValue{
+        LookupText(textMirroredTrack), mirrored, {LookupText(textOff), LookupText(textOn)}};
+    EnumValue reversedValue{
+        LookupText(textReverseTrack), reversed, {LookupText(textOff), LookupText(textOn)}};
 };
 
 void ShowPictureCheats(PictureCheatChoice& choice)

@@ -36,47 +36,55 @@ bool Session::UpdatePeer(NetPeer& peer)
 
     const bool maySend = MaySend(peer);
     if (maySend && peer.sinceMessage > 7)
-    {
-        const auto wanted = std::ranges::find_if(peer.wantedPeers, [](uint16_t id) { return id != 0; });
-        if (wanted != peer.wantedPeers.end())
-        {
-            const NetPeer* const other = FindPeer(std::exchange(*wanted, 0));
-            if (other && other != &peer && other != here && other->playerCount > 0)
-            {
-                SizedOutputPacket<longestDatagram> record;
-                record.Put(PeerRecord);
-                WriteDescription(record, *other);
-                Queue(peer, record);
-            }
-            peer.sinceMessage = 0;
-        }
-    }
-    static constexpr std::array order = []
-    {
-        std::array<int, sharedSlotCount> slotOrder{0, 1, 2, 3};
-        for (int rider = 0; rider < mostRiders; ++rider)
-            slotOrder[size_t(4 + rider)] = 7 + rider;
-        for (int slot = 4; slot < 7; ++slot)
-            slotOrder[size_t(slot + mostRiders)] = slot;
-        return slotOrder;
-    }();
-    constexpr int roster = 2;
-    for (const int slot : order)
-    {
-        const bool isDue = slot >= 7 ? peer.sinceMessage > 3 : maySend && peer.sinceMessage > 7;
-        if (peer.lacks[size_t(slot)] && (isDue || (slot == roster && sinceStateChange < 6)))
-        {
-            Queue(peer, slots[size_t(slot)]);
-            peer.lacks[size_t(slot)] = false;
-            peer.sinceMessage = 0;
-        }
-    }
+        SendWantedPeer(peer);
+    SendLackingSlots(peer, maySend);
     if (maySend && peer.sinceStatus > 60)
     {
         SendSessionState(peer);
         peer.sinceStatus = 0;
     }
     return true;
+}
+
+/// Describes one of the machines that this one has asked about.
+void Session::SendWantedPeer(NetPeer& peer)
+{
+    const auto wanted = std::ranges::find_if(peer.wantedPeers, [](uint16_t id) { return id != 0; });
+    if (wanted == peer.wantedPeers.end())
+        return;
+    const NetPeer* const other = FindPeer(std::exchange(*wanted, 0));
+    if (other && other != &peer && other != here && other->playerCount > 0)
+    {
+        SizedOutputPacket<longestDatagram> record;
+        record.Put(PeerRecord);
+        WriteDescription(record, *other);
+        Queue(peer, record);
+    }
+    peer.sinceMessage = 0;
+}
+
+/// Riders are more urgent than what they ride for.
+void Session::SendLackingSlots(NetPeer& peer, bool maySend)
+{
+    static constexpr std::array order = []
+    {
+        std::array<int, sharedSlotCount> slotOrder{0, OptionsSlot, RosterSlot, 3};
+        for (int rider = 0; rider < mostRiders; ++rider)
+            slotOrder[size_t(DriversSlot + rider)] = FirstRiderSlot + rider;
+        for (int slot = DriversSlot; slot < FirstRiderSlot; ++slot)
+            slotOrder[size_t(slot + mostRiders)] = slot;
+        return slotOrder;
+    }();
+    for (const int slot : order)
+    {
+        const bool isDue = slot >= FirstRiderSlot ? peer.sinceMessage > 3 : maySend && peer.sinceMessage > 7;
+        if (peer.lacks[size_t(slot)] && (isDue || (slot == RosterSlot && sinceStateChange < 6)))
+        {
+            Queue(peer, slots[size_t(slot)]);
+            peer.lacks[size_t(slot)] = false;
+            peer.sinceMessage = 0;
+        }
+    }
 }
 
 void Session::SendSessionState(NetPeer& peer)

@@ -50,8 +50,20 @@ constexpr bool IsRacing(PeerState state)
     return state >= PeerState::BeforeStart && state <= PeerState::Finished;
 }
 
-constexpr int mostPeers = 23, mostRiders = 16, sharedSlotCount = 7 + mostRiders;
+constexpr int mostPeers = 23, mostRiders = 16;
 constexpr int silentFor = 3600; ///< polls: where counters start, so that everything is due
+
+/// Where the host keeps what it tells all others: SharedSettings.cpp.
+enum Slot
+{
+    OptionsSlot = 1,
+    RosterSlot,
+    DriversSlot = 4,
+    ResultsSlot,
+    PointsSlot,
+    FirstRiderSlot
+};
+constexpr int sharedSlotCount = FirstRiderSlot + mostRiders;
 
 struct NetPeer
 {
@@ -253,6 +265,8 @@ private:
     // Host.cpp
     void UpdateHost();
     bool UpdatePeer(NetPeer& peer);
+    void SendWantedPeer(NetPeer& peer);
+    void SendLackingSlots(NetPeer& peer, bool maySend);
     bool HandleHostMessage(NetPeer& peer, int type, InputPacket message);
     void ReceiveJoinRequest(NetPeer& peer, InputPacket& message);
     void ReceiveJoinAnswer(NetPeer& peer, InputPacket& message);

@@ -12,16 +12,6 @@
 #include <algorithm>
 #include <numeric>
 
-enum Slot
-{
-    OptionsSlot = 1,
-    RosterSlot,
-    DriversSlot = 4,
-    ResultsSlot,
-    PointsSlot,
-    FirstRiderSlot
-};
-
 uint32_t Session::VersionSum() const
 {
     return std::accumulate(versions.begin(), versions.end(), 0u);

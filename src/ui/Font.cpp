@@ -36,11 +36,12 @@ std::vector<GlyphZone> ReadGlyphZones(const std::string& path)
     return read;
 }
 
-void LoadFont(const char* name, bool fullSize, int newDensity)
+void LoadFont(const char* name, int newDensity)
 {
     density = float(newDensity);
     const std::string fontPath = FormatText("%s.font", name);
     Loader loader(fontPath);
+    constexpr bool fullSize = true; // letters must stay sharp, whatever the textures are scaled to
     LoadTextureAtlas(font, loader, fullSize);
     zones = ReadGlyphZones(FormatText("%s.zones", name));
 

@@ -40,7 +40,7 @@ std::vector<GlyphZone> ReadGlyphZones(const std::string& path);
 
 /// Reads NAME.font and NAME.zones. Without a usable font the program can't speak, and ends. Measures count the texels of
 /// the usual font; one for large screens has `density` of them in each direction where that has one.
-void LoadFont(const char* name, bool fullSize, int density = 1);
+void LoadFont(const char* name, int density = 1);
 
 /// The frame that stands for a character, and how much larger than usual it is drawn. Characters that the font does
 /// not have get its fallback glyph.

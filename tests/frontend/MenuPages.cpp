@@ -1,69 +1,21 @@
 // Single pages, steered by a player who is signed in.
 
 #include "core/Cheats.h"
-#include "core/Heap.h"
 #include "frontend/Extras.h"
 #include "frontend/Garage.h"
 #include "frontend/OptionPages.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
-#include "gamedata/Profiles.h"
 #include "gamedata/UnlockableGoals.h"
-#include "input/PlayerInput.h"
-#include "ui/Font.h"
 
-#include "PictureTest.h"
-#include "race/WholeRace.h"
+#include "PageTest.h"
 
-class MenuPages : public PictureTest
+class MenuPages : public PageTest
 {
 protected:
-    MenuPages()
-    {
-        static const bool isLoaded = []
-        {
-            LoadGame(std::getenv("BUILD_DIR"));
-            LoadMessageFile("", 0);
-            LoadFont("fonts/eurostile_bold_26pt", true);
-            return true;
-        }();
-        EXPECT_TRUE(isLoaded);
-        BeginHeapScope(GetGlobalHeap());
-        InitScreens();
-        player.Reset();
-        player.signedIn = true;
-        Step(0); // makes him an active player
-    }
-    ~MenuPages() override
-    {
-        EndHeapScope(GetGlobalHeap());
-        player.Reset();
-        unlockableGoals.clear();
-        for (Input& input : PlayerInputs)
-            input.Clear();
-    }
+    ~MenuPages() override { unlockableGoals.clear(); }
 
-    static void Step(uint32_t buttons, int steps = 1)
-    {
-        for (int i = 0; i < steps; ++i)
-        {
-            PlayerInputs[0].buttons = buttons;
-            PlayerInputs[0].UpdateEdges(false);
-            UpdateScreens();
-        }
-    }
-    static void Press(std::initializer_list<uint32_t> buttons)
-    {
-        Step(0, 40);
-        for (const uint32_t button : buttons)
-        {
-            Step(button);
-            Step(0, 40);
-        }
-    }
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
-
-    PlayerProfile& player = GetPlayerProfile(0);
 };
 
 TEST_F(MenuPages, WhatIsLockedStandsInGroups)

@@ -1,55 +1,11 @@
 // A player with a pad chooses a rider and paints one.
 
-#include "core/Heap.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/RiderSelect.h"
-#include "gamedata/PlayerProfile.h"
-#include "input/PlayerInput.h"
 
-#include "PictureTest.h"
-#include "race/WholeRace.h"
+#include "PageTest.h"
 
-class RiderPages : public PictureTest
-{
-protected:
-    RiderPages()
-    {
-        static const bool isLoaded = (LoadGame(std::getenv("BUILD_DIR")), true);
-        EXPECT_TRUE(isLoaded);
-        BeginHeapScope(GetGlobalHeap());
-        InitScreens();
-        player.Reset();
-        player.signedIn = true;
-    }
-    ~RiderPages() override
-    {
-        EndHeapScope(GetGlobalHeap());
-        player.Reset();
-        for (Input& input : PlayerInputs)
-            input.Clear();
-    }
-
-    static void Step(uint32_t buttons, int steps = 1)
-    {
-        for (int i = 0; i < steps; ++i)
-        {
-            PlayerInputs[0].buttons = buttons;
-            PlayerInputs[0].UpdateEdges(false);
-            UpdateScreens();
-        }
-    }
-    /// One after another, each when the highlight has come to rest.
-    static void Press(std::initializer_list<uint32_t> buttons)
-    {
-        for (const uint32_t button : buttons)
-        {
-            Step(button);
-            Step(0, 40);
-        }
-    }
-
-    PlayerProfile& player = GetPlayerProfile(0);
-};
+using RiderPages = PageTest;
 
 TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
 {

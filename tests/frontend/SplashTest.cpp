@@ -17,7 +17,7 @@ class SplashTest : public PictureTest
 protected:
     SplashTest()
     {
-        LoadFont("fonts/eurostile_bold_26pt", true);
+        LoadFont("fonts/eurostile_bold_26pt");
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         OpenInput();
         BeginHeapScope(GetGlobalHeap());

@@ -3,7 +3,7 @@
 #include "Database.h"
 #include "TestFolder.h"
 #include "files/DataFiles.h"
-#include "platform/Clock.h"
+#include <ctime>
 
 TEST(AssetScripts, SpeakThePlayersLanguage)
 {
@@ -29,7 +29,7 @@ TEST_F(StartUp, ReadsAllScriptsQuickly)
 {
     copy(ScriptFolder(), base / "pcdata/scripts");
 
-    const int64_t start = platform::Ticks();
+    const std::clock_t start = std::clock();
     LoadTeams(*OpenScript("teams"));
     LoadBikeModels(*OpenScript("bikes"));
     LoadRiders(*OpenScript("riders"));
@@ -39,7 +39,7 @@ TEST_F(StartUp, ReadsAllScriptsQuickly)
     OpenScript("tutorials");
     OpenScript("eventbox_messages");
     LoadTrackDatabase(*OpenScript("tracks"));
-    const double milliseconds = double(platform::Ticks() - start) * 1000 / platform::TicksPerSecond;
+    const double milliseconds = double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
 
     printf("All data scripts of start-up: %.1f ms\n", milliseconds);
     EXPECT_LT(milliseconds, 50);

@@ -4,7 +4,7 @@
 #include "gamedata/GhostFiles.h"
 #include "gamedata/TextIds.h"
 
-#include <chrono>
+#include <ctime>
 #include <filesystem>
 
 struct Profiles : SavedGames
@@ -327,10 +327,9 @@ TEST_F(Profiles, AreListed)
     settings.MoveProfileNameToFront("P1150");
     settings.MoveProfileNameToFront("P1199");
 
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     const SavedProfiles profiles = FindSavedProfiles();
-    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-    EXPECT_LT(time.count(), 100);
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.1);
     EXPECT_TRUE(profiles.hasMore);
     ASSERT_EQ(profiles.names.size(), 100u);
     EXPECT_EQ(profiles.names[0], "P1199");

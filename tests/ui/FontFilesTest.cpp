@@ -24,7 +24,7 @@ protected:
         }
     }
 
-    ~FontFilesTest() override { LoadFont("fonts/eurostile_bold_26pt", true); }
+    ~FontFilesTest() override { LoadFont("fonts/eurostile_bold_26pt"); }
 };
 
 TEST_F(FontFilesTest, EveryLetterThatCanBeTypedHasAPictureOfItsOwn)
@@ -35,7 +35,7 @@ TEST_F(FontFilesTest, EveryLetterThatCanBeTypedHasAPictureOfItsOwn)
     for (const char* const name :
          {"fonts/eurostile_bold_26pt", "fonts/small_eurostile_bold_26pt", "fonts/large_eurostile_bold_26pt"})
     {
-        LoadFont(name, true);
+        LoadFont(name);
         ExpectPrintable(typed.c_str(), name);
     }
 }
@@ -75,10 +75,10 @@ TEST_F(FontFilesTest, AllFontsTakeTheSameRoom)
 {
     const TextStyle style(18);
     const float width = MeasureTextWidth("Grand Prix 1:24.507", style), height = GetFontTextureHeight(style);
-    LoadFont("fonts/small_eurostile_bold_26pt", true);
+    LoadFont("fonts/small_eurostile_bold_26pt");
     EXPECT_FLOAT_EQ(MeasureTextWidth("Grand Prix 1:24.507", style), width);
     EXPECT_FLOAT_EQ(GetFontTextureHeight(style), height);
-    LoadFont("fonts/large_eurostile_bold_26pt", true, 2);
+    LoadFont("fonts/large_eurostile_bold_26pt", 2);
     EXPECT_NEAR(MeasureTextWidth("Grand Prix 1:24.507", style), width, width * 0.01f)
         << "whole texels are smaller";
     EXPECT_FLOAT_EQ(GetFontTextureHeight(style), height);

@@ -318,8 +318,8 @@ TEST_F(PagePicturesTest, EveryPageInEveryLanguage)
     }
     SpeakLanguage("German");
     SetScreen(1920, 1080, true);
-    LoadFont("fonts/large_eurostile_bold_26pt", true, 2);
+    LoadFont("fonts/large_eurostile_bold_26pt", 2);
     for (const auto& [name, open] : pages)
         Show(open, std::string("wide-") + name);
-    LoadFont("fonts/eurostile_bold_26pt", true);
+    LoadFont("fonts/eurostile_bold_26pt");
 }

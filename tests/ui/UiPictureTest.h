@@ -17,7 +17,7 @@ protected:
         SetScreen(640, 480, false);
         [[maybe_unused]] static const bool loaded = []
         {
-            LoadFont("fonts/eurostile_bold_26pt", true);
+            LoadFont("fonts/eurostile_bold_26pt");
             LoadButtonIcons();
             return true;
         }();

@@ -23,7 +23,7 @@ struct Liveries : PictureTest
         const auto script = OpenScript("liveries");
         LoadLiveryTables(*script);
         LoadPixelLogoTable(*script);
-        LoadFont("fonts/small_eurostile_bold_26pt", true);
+        LoadFont("fonts/small_eurostile_bold_26pt");
         CreateSharedTargets();
         return true;
     }

@@ -33,7 +33,7 @@ struct RaceBikes : PictureTest
         LoadRiders(*OpenScript("riders"));
         LoadLiveryTables(*OpenScript("liveries"));
         LoadTrackDatabase(*OpenScript("tracks"));
-        LoadFont("fonts/small_eurostile_bold_26pt", true);
+        LoadFont("fonts/small_eurostile_bold_26pt");
         CreateSharedTargets();
         return true;
     }

@@ -69,6 +69,7 @@
 #include <ctime>
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <optional>
 #include <sstream>
 #include <utility>
@@ -305,117 +306,141 @@ static void ResizeScreen(int width, int height)
         throw std::runtime_error("the screen can't be so large");
 }
 
-static void Play(std::istream& script)
+/// The words of a script, one after the other.
+class Script
 {
-    const auto text = [&]
+public:
+    explicit Script(std::istream& source) : source(source) {}
+
+    /// Empty at the end.
+    std::string Next()
     {
         std::string word;
-        if (!(script >> word))
+        while (source >> word && word[0] == '#')
+            std::getline(source, word);
+        return source ? word : "";
+    }
+    std::string Text()
+    {
+        std::string word = Next();
+        if (word.empty())
             throw std::runtime_error("the script ends too early");
         return word;
-    };
-    const auto number = [&] { return std::stoi(text()); };
-    for (std::string word; script >> word;)
-        if (word[0] == '#')
-            std::getline(script, word);
-        else if (word == "wait")
-            Step(number());
-        else if (word == "race")
-            WaitFor(InRace);
-        else if (word == "menu")
-            WaitFor(InFrontend);
-        else if (word == "press")
-        {
-            const std::string key = text();
-            SendKey(key, true);
-            Step(3);
-            SendKey(key, false);
-            Step(3);
-        }
-        else if (word == "hold" || word == "release")
-            SendKey(text(), word == "hold");
-        else if (word == "pads")
-            AddPads(number());
-        else if (word == "pad")
-        {
-            const size_t pad = size_t(number());
-            PressPad(pad, text());
-        }
-        else if (word == "unplug")
-            Unplug(size_t(number()));
-        else if (word == "players")
-            AddPlayers(number());
-        else if (word == "editor")
-            GoToScreen(std::make_shared<RiderEditor>(GetPlayerProfile(0), number(), false), [](int) {});
-        else if (word == "watch")
-        {
-            const int place = number();
-            Watch(race->order.at(size_t(place)), number());
-        }
-        else if (word == "fall")
-        {
-            const int mode = number();
-            Watch(WaitForFall(), mode);
-        }
-        else if (word == "crash")
-        {
-            RaceBike* const bike = race->order.at(size_t(number()));
-            const int mode = number();
-            const auto isFast = [&]
-            { return std::fabs(bike->physics->body.leanAngle) > 40 && bike->pose.speed > 70; };
-            for (int i = 0; i < 60 * 60 && !isFast(); ++i)
-                Step();
-            bike->physics->body.StartCrash(CrashKind::Slide);
-            Watch(bike, mode);
-        }
-        else if (word == "live")
-            liveTime = platform::Ticks();
-        else if (word == "tell")
-            std::ofstream(SignalOf(text()));
-        else if (word == "hear")
-            WaitForOther(text());
-        else if (word == "every")
-            drawEvery = std::max(number(), 1);
-        else if (word == "ride")
-            ridesForPlayer = true;
-        else if (word == "keys")
-            beginner.emplace(SendKey);
-        else if (word == "lost")
-            beginner.value().isLost = true;
-        else if (word == "where")
-            PrintWhere();
-        else if (word == "set")
-        {
-            const std::string key = text();
-            ExecuteConfigLine((key + "=" + text()).c_str());
-        }
-        else if (word == "language")
-            Speak(text());
-        else if (word == "screen")
-        {
-            const int width = number();
-            ResizeScreen(width, number());
-        }
-        else if (word == "type")
-            Type(text());
-        else if (word == "time")
-            PrintFrameTime(number());
-        else if (word == "picture")
-            Photograph(text());
-        else if (word == "sound")
-            recorder.Begin(folder / (text() + ".wav"));
-        else if (word == "strip")
-        {
-            const std::string name = text();
-            const int count = number(), apart = number();
-            for (int i = 1; i <= count; ++i)
-            {
-                Photograph(name + "-" + std::to_string(i));
-                Step(apart);
-            }
-        }
-        else
+    }
+    int Number() { return std::stoi(Text()); }
+
+private:
+    std::istream& source;
+};
+
+static void Press(const std::string& key)
+{
+    SendKey(key, true);
+    Step(3);
+    SendKey(key, false);
+    Step(3);
+}
+
+static void MakeFall(RaceBike& bike)
+{
+    const auto isFast = [&] { return std::fabs(bike.physics->body.leanAngle) > 40 && bike.pose.speed > 70; };
+    for (int i = 0; i < 60 * 60 && !isFast(); ++i)
+        Step();
+    bike.physics->body.StartCrash(CrashKind::Slide);
+}
+
+static void PhotographStrip(const std::string& name, int count, int apart)
+{
+    for (int i = 1; i <= count; ++i)
+    {
+        Photograph(name + "-" + std::to_string(i));
+        Step(apart);
+    }
+}
+
+/// In the order in which the top of this file explains them.
+static const std::map<std::string, void (*)(Script&)> commands = {
+    {"wait", [](Script& s) { Step(s.Number()); }},
+    {"race", [](Script&) { WaitFor(InRace); }},
+    {"menu", [](Script&) { WaitFor(InFrontend); }},
+    {"press", [](Script& s) { Press(s.Text()); }},
+    {"hold", [](Script& s) { SendKey(s.Text(), true); }},
+    {"release", [](Script& s) { SendKey(s.Text(), false); }},
+    {"pads", [](Script& s) { AddPads(s.Number()); }},
+    {"unplug", [](Script& s) { Unplug(size_t(s.Number())); }},
+    {"pad",
+     [](Script& s)
+     {
+         const size_t pad = size_t(s.Number());
+         PressPad(pad, s.Text());
+     }},
+    {"players", [](Script& s) { AddPlayers(s.Number()); }},
+    {"editor", [](Script& s)
+     { GoToScreen(std::make_shared<RiderEditor>(GetPlayerProfile(0), s.Number(), false), [](int) {}); }},
+    {"ride", [](Script&) { ridesForPlayer = true; }},
+    {"keys", [](Script&) { beginner.emplace(SendKey); }},
+    {"lost", [](Script&) { beginner.value().isLost = true; }},
+    {"where", [](Script&) { PrintWhere(); }},
+    {"watch",
+     [](Script& s)
+     {
+         RaceBike* const bike = race->order.at(size_t(s.Number()));
+         Watch(bike, s.Number());
+     }},
+    {"fall",
+     [](Script& s)
+     {
+         const int mode = s.Number();
+         Watch(WaitForFall(), mode);
+     }},
+    {"crash",
+     [](Script& s)
+     {
+         RaceBike* const bike = race->order.at(size_t(s.Number()));
+         const int mode = s.Number();
+         MakeFall(*bike);
+         Watch(bike, mode);
+     }},
+    {"live", [](Script&) { liveTime = platform::Ticks(); }},
+    {"tell", [](Script& s) { std::ofstream(SignalOf(s.Text())); }},
+    {"hear", [](Script& s) { WaitForOther(s.Text()); }},
+    {"every", [](Script& s) { drawEvery = std::max(s.Number(), 1); }},
+    {"set",
+     [](Script& s)
+     {
+         const std::string key = s.Text();
+         ExecuteConfigLine((key + "=" + s.Text()).c_str());
+     }},
+    {"language", [](Script& s) { Speak(s.Text()); }},
+    {"screen",
+     [](Script& s)
+     {
+         const int width = s.Number();
+         ResizeScreen(width, s.Number());
+     }},
+    {"type", [](Script& s) { Type(s.Text()); }},
+    {"time", [](Script& s) { PrintFrameTime(s.Number()); }},
+    {"picture", [](Script& s) { Photograph(s.Text()); }},
+    {"strip",
+     [](Script& s)
+     {
+         const std::string name = s.Text();
+         const int count = s.Number();
+         PhotographStrip(name, count, s.Number());
+     }},
+    {"sound", [](Script& s) { recorder.Begin(folder / (s.Text() + ".wav")); }},
+};
+
+static void Play(std::istream& source)
+{
+    Script script(source);
+    for (std::string word = script.Next(); !word.empty(); word = script.Next())
+    {
+        const auto command = commands.find(word);
+        if (command == commands.end())
             throw std::runtime_error("the script doesn't know \"" + word + "\"");
+        command->second(script);
+    }
 }
 
 int main(int count, char** words)

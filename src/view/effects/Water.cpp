@@ -74,6 +74,18 @@ struct WaterVertex
     float fade;
 };
 
+/// Two triangles for each place between two rows and two columns.
+static void WriteGridIndices(uint16_t* to, int rows, int columns)
+{
+    for (int row = 0; row + 1 < rows; ++row)
+        for (int column = 0; column + 1 < columns; ++column)
+        {
+            const int a = columns * row + column, b = a + columns;
+            for (const int vertex : {a, b, a + 1, a + 1, b, b + 1})
+                *to++ = uint16_t(vertex);
+        }
+}
+
 void WaterEffect::BuildGrid(const Camera& camera)
 {
     const float surface = height + scene.water.planeHeightOffset;
@@ -115,15 +127,9 @@ void WaterEffect::BuildGrid(const Camera& camera)
     indices->Restart();
     std::copy_n(grid.data(), size_t(rows) * columns,
                 reinterpret_cast<WaterVertex*>(vertices->LockDynamicBuffer(rows * columns, first)));
-    auto* corner =
-        reinterpret_cast<uint16_t*>(indices->LockDynamicBuffer((rows - 1) * (columns - 1) * 6, first));
-    for (int row = 0; row + 1 < rows; ++row)
-        for (int column = 0; column + 1 < columns; ++column)
-        {
-            const int a = columns * row + column, b = a + columns;
-            for (const int vertex : {a, b, a + 1, a + 1, b, b + 1})
-                *corner++ = uint16_t(vertex);
-        }
+    WriteGridIndices(
+        reinterpret_cast<uint16_t*>(indices->LockDynamicBuffer((rows - 1) * (columns - 1) * 6, first)), rows,
+        columns);
     vertices->Send();
     indices->Send();
 

@@ -13,8 +13,8 @@
 #include "core/Singleton.h"
 #include "render/Buffers.h"
 #include "render/Mesh.h"
-#include "view/effects/FrameSkipper.h"
 #include "view/cameras/Camera.h"
+#include "view/effects/FrameSkipper.h"
 
 #include <array>
 #include <memory>
