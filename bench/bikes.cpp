@@ -76,7 +76,6 @@ int main(int, char** arguments)
     CreateVertexShaders();
     CreatePixelShaders();
     CreateSharedTargets();
-    LoadPixelLogoTable(*OpenScript("liveries"));
     LoadFont("fonts/eurostile_bold_26pt");
     MeasurePainting();
 }

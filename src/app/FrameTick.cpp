@@ -8,7 +8,7 @@
 #include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 #include "view/sounds/RaceSounds.h"
 
 static BoolTweakVariable runGo{"run/go", true};

@@ -17,15 +17,12 @@
 #include "frontend/Multiplayer.h"
 #include "frontend/Splash.h"
 #include "gamedata/BikeGameData.h"
-#include "gamedata/BikeModels.h"
+#include "gamedata/GameData.h"
 #include "gamedata/KeptRecord.h"
-#include "gamedata/Liveries.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
-#include "gamedata/Riders.h"
 #include "gamedata/Settings.h"
-#include "gamedata/Teams.h"
 #include "gamedata/TextIds.h"
 #include "gamedata/Tracks.h"
 #include "input/PlayerInput.h"
@@ -77,15 +74,8 @@ static void LoadGameData()
 {
     LoadMessageFile("", 0);
     LoadTweakFile("(noassert)|frontend/upgrades.params");
-    LoadTeams(*OpenScript("teams"));
-    LoadBikeModels(*OpenScript("bikes"));
-    LoadRiders(*OpenScript("riders"));
-    const auto liveries = OpenScript("liveries");
-    LoadLiveryTables(*liveries);
-    LoadPixelLogoTable(*liveries);
-    const auto trackScript = OpenScript("tracks");
-    LoadTrackDatabase(*trackScript);
-    InitSettings(*trackScript);
+    LoadGameTables();
+    InitSettings(*OpenScript("tracks"));
     LoadEventBoxMessages();
     LoadTutorials();
     LoadChallenges();

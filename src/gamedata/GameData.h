@@ -2,13 +2,8 @@
 // What the game knows: its tracks, bikes, riders, teams and liveries out of the data scripts, the blocks from
 // which a race is set up, and the records that outlive a race.
 //
-// Start-up fills the tables once, in this order, because each refers to the ones before it:
-//
-//     LoadTeams(*OpenScript("teams"));            // Teams.h
-//     LoadBikeModels(*OpenScript("bikes"));       // BikeModels.h
-//     LoadRiders(*OpenScript("riders"));          // Riders.h
-//     LoadLiveryTables(*OpenScript("liveries"));  // Liveries.h
-//     LoadTrackDatabase(*OpenScript("tracks"));   // Tracks.h
+// Start-up fills the tables once: teams (Teams.h), bikes (BikeModels.h), riders (Riders.h), liveries (Liveries.h) and
+// tracks (Tracks.h).
 //
 // Then the settings are loaded (Settings.h), players sign in with their profiles (Profiles.h), and their
 // choices become races (RaceSetup.h), whose results go into tables and careers (RaceResults.h, Career.h).
@@ -23,3 +18,6 @@
 // - Records that reach a file are images of memory. The compiler checks their sizes and offsets, and their
 //   Check() puts what comes from a file into its ranges before anything relies on it.
 // - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers.
+
+/// Out of the data scripts.
+void LoadGameTables();

@@ -108,8 +108,3 @@ void UpdateNetwork(PeerState here)
     if (!isSearching && wire.IsOpen())
         RefuseAll(wire);
 }
-
-uint32_t OwnAddress()
-{
-    return PickPublicAddress(wire.OwnAddresses());
-}

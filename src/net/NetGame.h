@@ -19,8 +19,6 @@ void UpdateNetwork(PeerState here);
 
 extern LanSearch lanSearch;
 extern LanQuestion lanQuestion;
-/// IPv4, to be shown; 0 without a network.
-uint32_t OwnAddress();
 
 /// Settings, track and grid of the session's race. Whoever calls it enters the race afterwards.
 void SetUpSessionRace();

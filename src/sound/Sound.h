@@ -8,7 +8,7 @@
 //     Output.h       the device and the mix of all that sounds
 //     Samples.h      the wave bank
 //     Voices.h       samples that go on, change, or come from somewhere
-//     Streams.h      music and speech
+//     Streams.h      music and speech; StreamPlayer.h decodes and plays one of them
 //     Soundtracks.h  players' own music
 //     EngineTypes.h  how each kind of engine sounds
 //

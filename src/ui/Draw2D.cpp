@@ -42,11 +42,6 @@ void SetUiProjectionFixed()
     SetOrthographicProjection(0, 1, 0, ScreenBottom, -1, 1);
 }
 
-Mode2D GetUi2DMode()
-{
-    return mode;
-}
-
 void Set2DMode(Mode2D newMode)
 {
     FlushBatch();

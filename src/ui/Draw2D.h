@@ -43,7 +43,6 @@ float ScreenLeft();
 float ScreenRight();
 constexpr float ScreenBottom = 0.75f;
 
-Mode2D GetUi2DMode();
 void Set2DMode(Mode2D mode);
 /// Draws what is left and leaves 2D drawing.
 void End2D();

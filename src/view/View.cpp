@@ -18,7 +18,7 @@
 #include "view/cameras/CameraSettings.h"
 #include "view/cameras/PlayerViews.h"
 #include "view/effects/FilmGrain.h"
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 #include "view/effects/LensDroplets.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/Particles.h"

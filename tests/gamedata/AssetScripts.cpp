@@ -3,6 +3,7 @@
 #include "Database.h"
 #include "TestFolder.h"
 #include "files/DataFiles.h"
+#include "gamedata/GameData.h"
 #include <ctime>
 
 TEST(AssetScripts, SpeakThePlayersLanguage)
@@ -30,15 +31,9 @@ TEST_F(StartUp, ReadsAllScriptsQuickly)
     copy(ScriptFolder(), base / "pcdata/scripts");
 
     const std::clock_t start = std::clock();
-    LoadTeams(*OpenScript("teams"));
-    LoadBikeModels(*OpenScript("bikes"));
-    LoadRiders(*OpenScript("riders"));
-    const auto liveries = OpenScript("liveries");
-    LoadLiveryTables(*liveries);
-    LoadPixelLogoTable(*liveries);
+    LoadGameTables();
     OpenScript("tutorials");
     OpenScript("eventbox_messages");
-    LoadTrackDatabase(*OpenScript("tracks"));
     const double milliseconds = double(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
 
     printf("All data scripts of start-up: %.1f ms\n", milliseconds);

@@ -7,12 +7,9 @@
 #include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "files/Mount.h"
-#include "gamedata/BikeModels.h"
-#include "gamedata/Liveries.h"
+#include "gamedata/GameData.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
-#include "gamedata/Riders.h"
-#include "gamedata/Teams.h"
 #include "race/Race.h"
 
 #include <memory>
@@ -22,11 +19,7 @@
 inline void LoadGame(const std::string& buildFolder)
 {
     MountChannels(buildFolder + "/game/");
-    LoadTeams(*OpenScript("teams"));
-    LoadBikeModels(*OpenScript("bikes"));
-    LoadRiders(*OpenScript("riders"));
-    LoadLiveryTables(*OpenScript("liveries"));
-    LoadTrackDatabase(*OpenScript("tracks"));
+    LoadGameTables();
 }
 
 struct RaceChoice

@@ -4,7 +4,7 @@
 #include "core/Heap.h"
 #include "core/Scripts.h"
 #include "files/DataFiles.h"
-#include "gamedata/Liveries.h"
+#include "gamedata/GameData.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
@@ -28,11 +28,7 @@ struct RaceBikes : PictureTest
     }
     static bool Load()
     {
-        LoadTeams(*OpenScript("teams"));
-        LoadBikeModels(*OpenScript("bikes"));
-        LoadRiders(*OpenScript("riders"));
-        LoadLiveryTables(*OpenScript("liveries"));
-        LoadTrackDatabase(*OpenScript("tracks"));
+        LoadGameTables();
         LoadFont("fonts/small_eurostile_bold_26pt");
         CreateSharedTargets();
         return true;

@@ -16,7 +16,7 @@
 #include "render/Shaders.h"
 #include "render/Transforms.h"
 #include "view/TrackSettings.h"
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 #include "view/effects/OncePerRace.h"
 #include "view/effects/ParticleEmitters.h"
 #include "view/effects/ParticleKinds.h"

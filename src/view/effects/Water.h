@@ -14,7 +14,7 @@
 #include "render/Buffers.h"
 #include "render/Mesh.h"
 #include "view/cameras/Camera.h"
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 
 #include <array>
 #include <memory>

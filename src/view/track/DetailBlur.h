@@ -3,7 +3,7 @@
 // are already blurred, one for each of up to 64 directions over half a turn. The two nearest are mixed, with
 // the sharp one among them while the camera is slow, into a target that the road shows in place of its own
 // detail texture. The target is drawn an eighth at a time, and not in every frame: the frame skipper
-// (effects/FrameSkipper.h) decides.
+// (effects/FxAmortizer.h) decides.
 //
 //     const Blur blur = FindBlur(motion);
 //     if (!skipper.CanSkipDetailBlur(camera, blur.angle, blur.amount))

@@ -9,7 +9,7 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "view/TrackSettings.h"
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/TrackAir.h"
 #include "view/effects/Water.h"

@@ -1,4 +1,4 @@
-#include "view/effects/FrameSkipper.h"
+#include "view/effects/FxAmortizer.h"
 
 #include "render/SceneSettings.h"
 #include "view/TrackSettings.h"
