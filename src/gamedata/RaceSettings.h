@@ -1,5 +1,5 @@
 #pragma once
-// How the next race is set up, beside its entries (BikeGameData.h). The frontend and the network session
+// How the next race is set up, besides its entries (BikeGameData.h). The frontend and the network session
 // write these settings before a race; the race, its rules and its HUD read them. Settings files and
 // command-line words reach them by their keys like any other.
 

@@ -17,7 +17,7 @@ enum class FrontendGameType
 };
 extern FrontendGameType frontendGameType;
 
-/// The race that is set up or runs, beside its settings.
+/// The race that is set up or runs, besides its settings.
 struct RaceSetup
 {
     int track = 0;

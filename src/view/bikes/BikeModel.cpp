@@ -12,6 +12,7 @@
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/Cockpit.h"
 #include "view/bikes/LiveryPainter.h"
@@ -20,12 +21,6 @@
 
 #include <algorithm>
 #include <map>
-
-static std::unique_ptr<Texture> LoadTexture(const std::string& path)
-{
-    Loader loader(path);
-    return std::make_unique<Texture>(loader, false);
-}
 
 static constexpr int shaderCodes[] = {SHADER_BIKE, SHADER_BIKE, SHADER_BIKE,   SHADER_BIKE,  SHADER_BIKE,
                                       SHADER_BIKE, SHADER_BIKE, SHADER_BIKE_2, SHADER_BIKE_2};
@@ -230,7 +225,7 @@ float GetOpacity(const RaceBike& bike)
     return std::min(own, float(255 - GetLensFade(bike)));
 }
 
-static int WeatherNumber()
+int WeatherNumber()
 {
     return std::clamp(int(Weather(raceSettings.weather)), 0, 2);
 }

@@ -85,6 +85,8 @@ enum BikeGroup
     SeeThroughBikes ///< ghosts, recordings, players who are away, and who is right before the lens
 };
 bool IsSeeThrough(const RaceBike& bike);
+/// The weather as a place in the tables of BikeSettings.h.
+int WeatherNumber();
 /// Of a bike and its rider, up to 255.
 float GetOpacity(const RaceBike& bike);
 /// The bike whose rider's eyes the camera has shows only its cockpit.

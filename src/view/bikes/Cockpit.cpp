@@ -1,7 +1,6 @@
 #include "view/bikes/Cockpit.h"
 
 #include "files/Channels.h"
-#include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "render/Batch.h"
 #include "render/BikeSettings.h"
@@ -109,11 +108,6 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
     draw(1, speed / 10 % 10);
     draw(2, speed % 10);
     draw(4, bike.pose.displayGear);
-}
-
-static int WeatherNumber()
-{
-    return std::clamp(int(Weather(raceSettings.weather)), 0, 2);
 }
 
 void Cockpit::Draw(const RaceBike& bike) const

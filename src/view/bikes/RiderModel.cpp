@@ -4,7 +4,6 @@
 #include "core/Heap.h"
 #include "files/Channels.h"
 #include "gamedata/Liveries.h"
-#include "gamedata/RaceSettings.h"
 #include "gamedata/Riders.h"
 #include "race/Race.h"
 #include "render/BikeSettings.h"
@@ -108,12 +107,12 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     const auto share = [&](float distance, int count)
     { return GetShadowFade(record, distance, float(count)); };
     LightSetup& lights = LightSetup::Instance();
-    lights.SetupRiderLighting({.position = rider.position,
-                               .shine = shineView[int(Weather(raceSettings.weather))].rider *
-                                        share(riderView.shinyDistance, riderView.maxShiny),
-                               .surroundings = 1,
-                               .reflection = share(riderView.reflectiveDistance, riderView.maxReflective),
-                               .alpha = GetOpacity(bike)});
+    lights.SetupRiderLighting(
+        {.position = rider.position,
+         .shine = shineView[WeatherNumber()].rider * share(riderView.shinyDistance, riderView.maxShiny),
+         .surroundings = 1,
+         .reflection = share(riderView.reflectiveDistance, riderView.maxReflective),
+         .alpha = GetOpacity(bike)});
     rider.PoseBones();
     mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, word);
     if (mesh.GroupCount() == 1)

@@ -6,7 +6,6 @@
 #include "core/Heap.h"
 #include "core/Random.h"
 #include "core/Strings.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/Tracks.h"
 #include "render/Batch.h"
@@ -15,6 +14,7 @@
 #include "render/PictureCheats.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/FxAmortizer.h"
 #include "view/effects/OncePerRace.h"
@@ -89,12 +89,6 @@ static int PoolSize(ParticleKind kind)
     return particleLooks[kind].count * particleView.density / 100;
 }
 
-static std::unique_ptr<Texture> LoadTexture(const std::string& name)
-{
-    Loader loader("misc/" + name + ".particle");
-    return std::make_unique<Texture>(loader, false);
-}
-
 void LoadParticleTextures()
 {
     DeleteInScope(ParticleSystem::current);
@@ -107,6 +101,7 @@ void LoadParticleTextures()
     if (!system)
         return;
 
+    const auto load = [](const std::string& name) { return LoadTexture("misc/" + name + ".particle"); };
     int place = 0;
     for (int kind = 0; kind < ParticleKindCount; ++kind)
     {
@@ -116,9 +111,9 @@ void LoadParticleTextures()
         pool.end = place += size;
         pool.births.resize(size);
         pool.rest.resize(size);
-        system->textures[kind] = LoadTexture(std::string(particleKindNames[kind]) + "1");
+        system->textures[kind] = load(std::string(particleKindNames[kind]) + "1");
     }
-    system->toon = LoadTexture("toon1");
+    system->toon = load("toon1");
 }
 
 int CountParticles(ParticleKind kind)
@@ -374,7 +369,7 @@ void UpdateParticles(const EffectSources& sources)
 
 // Drawing
 
-/// What the vertex and pixel programs know beside the settings.
+/// What the vertex and pixel programs know besides the settings.
 struct ParticleShape
 {
     float streak;     ///< ticks of flight that one sees at once

@@ -2,7 +2,6 @@
 
 #include "core/Cheats.h"
 #include "core/Heap.h"
-#include "files/Channels.h"
 #include "physics/CollisionSkin.h"
 #include "render/Batch.h"
 #include "render/Buffers.h"
@@ -10,6 +9,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/OncePerRace.h"
 
@@ -56,12 +56,6 @@ struct SkidMarks : OncePerRace<SkidMarks>
 
 // The pool
 
-static std::unique_ptr<Texture> LoadPage(const char* path)
-{
-    Loader loader(path);
-    return std::make_unique<Texture>(loader, false);
-}
-
 void LoadSkidMarks()
 {
     DeleteInScope(SkidMarks::current);
@@ -73,8 +67,8 @@ void LoadSkidMarks()
     SkidMarks* const marks = NewInScope<SkidMarks>(stripCount, vertexCount);
     if (!marks)
         return;
-    marks->soft = LoadPage("misc/skid-grass.tpage");
-    marks->hard = LoadPage("misc/skid-track.tpage");
+    marks->soft = LoadTexture("misc/skid-grass.tpage");
+    marks->hard = LoadTexture("misc/skid-track.tpage");
     ResetSkidMarks();
 }
 

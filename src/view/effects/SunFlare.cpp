@@ -2,13 +2,13 @@
 
 #include "core/Heap.h"
 #include "core/Random.h"
-#include "files/Channels.h"
 #include "render/Batch.h"
 #include "render/PictureCheats.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "render/VisibilityTests.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/OncePerRace.h"
 
@@ -51,12 +51,6 @@ struct SunFlare : OncePerRace<SunFlare>
 static bool EffectsAllowed()
 {
     return trackView.sun.on && sunView.on && viewCount < 2 && !HidesWeather();
-}
-
-static std::unique_ptr<Texture> LoadTexture(const char* path)
-{
-    Loader loader(path);
-    return std::make_unique<Texture>(loader, false);
 }
 
 void LoadSunTextures()

@@ -8,6 +8,7 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "render/VisibilityTests.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 
 #include <algorithm>
@@ -16,12 +17,6 @@
 
 constexpr int maxRows = 27;
 constexpr float straightUp = std::numbers::pi_v<float> / 2;
-
-static std::unique_ptr<Texture> LoadTexture(const char* path)
-{
-    Loader loader(path);
-    return std::make_unique<Texture>(loader, false);
-}
 
 void WaterEffect::Load(std::string_view path, bool live)
 {

@@ -217,7 +217,7 @@ float HeardBike::Revs() const
     return most > 0 ? std::clamp(bike->pose.displayRevs * (1 - standing) / most, 0.0f, 1.0f) : 0;
 }
 
-/// How loud the engine is beside its own curves.
+/// How loud the engine is besides its own curves.
 float HeardBike::UpdateVolume()
 {
     const int gear = GearOf(*bike);

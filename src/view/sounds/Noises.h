@@ -1,5 +1,5 @@
 #pragma once
-// What a bike makes heard beside its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in the settings.
+// What a bike makes heard besides its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in the settings.
 
 #include "view/sounds/SoundLoop.h"
 
