@@ -4,8 +4,7 @@
 #include "files/Channels.h"
 #include "gamedata/Liveries.h"
 #include "platform/Graphics.h"
-#include "race/rider/Animation.h"
-#include "race/rider/RiderReach.h"
+#include "race/rider/Rider.h"
 #include "render/BikeSettings.h"
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
@@ -35,7 +34,6 @@ static struct
 } tweaks;
 
 static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
-constexpr float halfWheelbase = 0.71f;
 
 /// Rests first, then what he does one time in three.
 static constexpr const char* idleNames[] = {

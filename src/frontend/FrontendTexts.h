@@ -1,7 +1,7 @@
 #pragma once
 // The texts of this folder. The message files hold them under these numbers.
 
-#include "core/Texts.h"
+#include "gamedata/TextIds.h"
 
 // Main menu and extras
 
@@ -92,7 +92,6 @@ constexpr TextId textCreditPublisher = 1945, textCreditStudio = 1946, textCredit
 // The music mode
 
 constexpr TextId textMusicShow = 932, textMusicShowKeys = 933, textMusicShowQuestion = 1950;
-constexpr TextId textPadLost = 401; ///< %1 is its number
 
 // Several players
 
@@ -113,8 +112,7 @@ constexpr TextId textFirstTrackOrder = 2000; ///< 3 names
 constexpr TextId textNoWrongWayHits = 2003, textFullDistance = 2004;
 constexpr TextId textGrid = 2005, textByLastResult = 2006, textByQualifying = 2007, textByPoints = 2008,
                  textByLastResultReversed = 2009, textByPointsReversed = 2010;
-constexpr TextId textFirstScoring = 2011;                      ///< 4 names
-constexpr TextId textTagRules = 2015, textFirstTagRule = 2016; ///< 3 names
+constexpr TextId textTagRules = 2015;
 constexpr TextId textQualifyingMinutes = 2019;
 constexpr TextId textFirstStuntScore = 2020; ///< 11 names, in the order of the page
 constexpr TextId textFirstWeather = 1740;    ///< 5 names
@@ -125,11 +123,10 @@ constexpr TextId textStartQuestion = 1097, textOthersRace = 676, textOthersChoos
                  textOthersReturn = 677;
 constexpr TextId textYourAddress = 1096;
 constexpr TextId textMirrored = 663, textReversed = 668;
-constexpr TextId textQualifyingFor = 666; ///< %1 minutes
-constexpr TextId textLeaderAt = 230;      ///< lap %1, hundredths %2, of %3
-constexpr TextId textTimeLeft = 231;      ///< %1 minutes, %2 seconds
-constexpr TextId textRaceIsOn = 703;      ///< join it?
-constexpr TextId textRaceIsOnAt = 704;    ///< the same; %1 says how far it is
+constexpr TextId textLeaderAt = 230;   ///< lap %1, hundredths %2, of %3
+constexpr TextId textTimeLeft = 231;   ///< %1 minutes, %2 seconds
+constexpr TextId textRaceIsOn = 703;   ///< join it?
+constexpr TextId textRaceIsOnAt = 704; ///< the same; %1 says how far it is
 constexpr TextId textJoinAnswer = 705, textStayAnswer = 710;
 constexpr TextId textGameHasEnded = 714;
 
@@ -146,4 +143,4 @@ constexpr TextId textWireframe = 1953, textMirroredTrack = 1954, textReverseTrac
 
 // The career's championship
 
-constexpr TextId textRound = 1957, textCareerDifficulty = 39, textPosition = 212, textPoints = 213;
+constexpr TextId textRound = 1957, textCareerDifficulty = 39, textPosition = 212;

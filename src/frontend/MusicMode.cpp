@@ -13,6 +13,7 @@
 #include "sound/Sound.h"
 #include "ui/Look.h"
 #include "ui/Screen.h"
+#include "ui/UiTexts.h"
 
 #include <algorithm>
 #include <array>

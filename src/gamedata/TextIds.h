@@ -68,3 +68,10 @@ constexpr TextId textNo = 502, textYes = 503;
 constexpr TextId textGhost = 1700;       ///< %1 is the track
 constexpr TextId textReplay = 1701;      ///< %1 is the replay's name
 constexpr TextId textRemoveGhost = 1702; ///< %1 is damaged: remove it?
+
+// Rules and results, which menus, sessions and races name alike
+
+constexpr TextId textFirstScoring = 2011; ///< 4 names
+constexpr TextId textFirstTagRule = 2016; ///< 3 names
+constexpr TextId textQualifyingFor = 666; ///< %1 minutes
+constexpr TextId textPoints = 213;

@@ -1,9 +1,8 @@
 #pragma once
 // The texts of this folder. The message files hold them under these numbers.
 
-#include "core/Texts.h"
+#include "gamedata/TextIds.h"
 
-constexpr TextId textPadLost = 401; ///< %1 is its number
 constexpr TextId textOutOfTime = 22;
 constexpr TextId textLapsDown = 818; ///< %1 laps
 constexpr TextId textPlayerOptions = 604, textBikeSetup = 44, textOtherPlayers = 680;
@@ -20,7 +19,7 @@ constexpr TextId textGoOn = 1735;
 
 constexpr TextId textCleanSection = 2021, textWheelie = 2023, textStoppie = 2024, textPowerslide = 2025,
                  textBurnout = 2026, textOvertaking = 2027, textJump = 2028, textKnockDown = 2029;
-constexpr TextId textPoints = 213, textScoring = 670, textTag = 1639, textStunts = 1640;
+constexpr TextId textScoring = 670, textTag = 1639, textStunts = 1640;
 
 constexpr TextId textLeads = 1760; ///< %1
 constexpr TextId textWins = 1761;  ///< %1

@@ -1,7 +1,7 @@
 #pragma once
 // The texts of this folder. The message files hold them under these numbers.
 
-#include "core/Texts.h"
+#include "gamedata/TextIds.h"
 
 constexpr TextId textHasJoined = 701, textHasLeft = 702;             ///< %1
 constexpr TextId textIsCommentator = 1475, textNoCommentator = 1476; ///< %1
@@ -12,8 +12,3 @@ constexpr TextId textGameFull = 865, textDisconnected = 226, textDisconnectedFor
                  textHostHasLeft = 866, textConnectionLost = 867, textNoAnswer = 870;
 
 constexpr TextId textNotAnnounced = 1098;
-
-// The rules, as a master server lists them
-
-constexpr TextId textFirstScoring = 2011, textFirstTagRule = 2016; ///< 4 and 3 names
-constexpr TextId textQualifyingFor = 666;                          ///< %1 minutes

@@ -6,8 +6,6 @@
 
 struct Track;
 
-constexpr float metresPerSecondPerMph = 0.44694445f, mphPerMetrePerSecond = 2.2374146f;
-
 /// A stretch that is ridden at a given speed, whatever its bends allow.
 struct SpeedOverride
 {

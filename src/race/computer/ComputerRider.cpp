@@ -11,8 +11,9 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <numbers>
 
-constexpr float pi = 3.14159265f;
+constexpr float pi = std::numbers::pi_v<float>;
 
 /// Of a division by a setting that may be 0.
 static float Share(float part, float whole)
@@ -444,7 +445,7 @@ static void TurnAround(const ComputerRider& rider, const RaceBike& bike, float s
     controls.rider = 0;
     if (isBackwards)
         controls.steer = Dot(body.rotation.row[0], bike.cursor.lineDirection) < 0 ? 64 : -64;
-    if (speed * mphPerMetrePerSecond >= 20)
+    if (speed * mphPerMetre >= 20)
         return;
     if (rider.manoeuvre == ComputerRider::TurningLeft)
         controls.steer = -64;
@@ -517,7 +518,7 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     };
     if (chance == 0 || chance == 16)
     {
-        if (targetSpeed > speedFactor * 60 * metresPerSecondPerMph && outcome != Outcome::AmongFirst)
+        if (targetSpeed > speedFactor * 60 * metrePerMph && outcome != Outcome::AmongFirst)
             start(Wheelie, 4);
     }
     else if (outcome == Outcome::Won && (chance == 1 || chance == 17))

@@ -1,7 +1,7 @@
 #include "race/computer/RoadAhead.h"
 
 #include "core/Cheats.h"
-#include "physics/bike/Curve.h"
+#include "physics/bike/BikeHandling.h"
 #include "race/computer/AiSettings.h"
 #include "race/track/Track.h"
 
@@ -60,7 +60,7 @@ std::vector<float> RoadAhead::FindBendSpeeds(const Track& track) const
             if (stretch.isReversed == isReversed && stretch.point >= 0 &&
                 std::abs(stretch.point - track.PointAt(i - 1)) <= stretch.range)
                 speed = stretch.speed;
-        speeds.push_back(speed * metresPerSecondPerMph);
+        speeds.push_back(speed * metrePerMph);
     }
     return speeds;
 }

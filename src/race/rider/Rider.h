@@ -20,6 +20,9 @@ class AlignedStream;
 class RaceBike;
 struct Race;
 
+/// From the rider's origin to the front axle, below which a bike has its own; metres.
+constexpr float halfWheelbase = 0.71f;
+
 /// Where a fallen rider hits the ground hardest.
 struct RiderTouch
 {

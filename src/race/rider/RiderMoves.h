@@ -4,9 +4,6 @@
 #include "core/Random.h"
 #include "race/rider/Rider.h"
 
-/// From the rider's origin to the front axle, below which a bike has its own; metres.
-constexpr float halfWheelbase = 0.71f;
-
 // On the bike (RiderMoves.cpp)
 
 void Ride(Rider& rider, bool mayChange);
