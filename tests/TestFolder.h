@@ -14,16 +14,21 @@
 #include <fstream>
 #include <iterator>
 
+/// A new one, which its test removes.
+inline std::filesystem::path MakeTestFolder()
+{
+    // In memory where the machine offers it: tests write thousands of small files.
+    const std::filesystem::path memory = "/dev/shm";
+    std::string pattern =
+        (exists(memory) ? memory : std::filesystem::temp_directory_path()) / "tarvex-test-XXXXXX";
+    return mkdtemp(pattern.data());
+}
+
 class TestFolder : public testing::Test
 {
 protected:
     TestFolder()
     {
-        // In memory where the machine offers it: tests write thousands of small files.
-        const std::filesystem::path memory = "/dev/shm";
-        std::string pattern =
-            (exists(memory) ? memory : std::filesystem::temp_directory_path()) / "tarvex-test-XXXXXX";
-        base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata");
         readErrors = 0;
         ReadErrorHook = [](ChannelError error, const std::string& path)
@@ -57,7 +62,7 @@ protected:
     }
     bool Exists(const std::string& path) const { return std::filesystem::exists(base / path); }
 
-    std::filesystem::path base;
+    const std::filesystem::path base = MakeTestFolder();
     static inline int readErrors = 0;
     static inline ChannelError lastReadError = ChannelError::None;
     static inline std::string lastErrorPath;

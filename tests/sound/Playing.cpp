@@ -1,3 +1,4 @@
+#include "TestFolder.h"
 #include "common/VorbisWriter.h"
 #include "gamedata/NameList.h"
 #include "gamedata/Settings.h"
@@ -171,8 +172,6 @@ class SoundStreams : public SoundPlaying
 protected:
     SoundStreams()
     {
-        std::string pattern = "/tmp/tarvex-sound-XXXXXX";
-        base = mkdtemp(pattern.data());
         std::filesystem::create_directories(base / "pcdata/music");
         MountChannels(base);
         LetDecode();
@@ -200,7 +199,7 @@ protected:
                 return true;
         return false;
     }
-    std::filesystem::path base;
+    const std::filesystem::path base = MakeTestFolder();
 };
 
 TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)

@@ -1,6 +1,7 @@
 #include "view/track/DetailBlur.h"
 
 #include "PictureTest.h"
+#include "TestFolder.h"
 
 #include "common/TextureWriter.h"
 #include "files/Backends.h"
@@ -52,8 +53,6 @@ struct DetailBlurPass : PictureTest
 {
     DetailBlurPass()
     {
-        std::string pattern = std::filesystem::temp_directory_path() / "tarvex-test-XXXXXX";
-        folder = mkdtemp(pattern.data());
         MountChannels(folder);
         std::filesystem::create_directories(folder / "pcdata");
         const Bytes pictures[] = {MakePlain({255, 0, 0}), MakePlain({0, 255, 0})};
@@ -85,7 +84,7 @@ struct DetailBlurPass : PictureTest
         return MakeTextureFile(image, {.type = TEX_RGBA32, .flags = flags});
     }
 
-    std::filesystem::path folder;
+    const std::filesystem::path folder = MakeTestFolder();
     std::unique_ptr<Texture> grain;
 };
 
