@@ -21,7 +21,7 @@ Ghosts::Ghosts() : buffers{ReplayBuffer(loadedGhost), ReplayBuffer(newGhost)} {}
 void Ghosts::Reset(Race& race)
 {
     playing->StopPlaying();
-    isRecording = starts = isWorthSaving = false;
+    isRecording = starts = false; // the best lap still waits to be saved
     for (const auto& bike : race.bikes)
         bike->isLive = false;
 }

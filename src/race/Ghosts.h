@@ -23,7 +23,7 @@ public:
 
     /// The lap that the ghost rides.
     const RecordedStream& BestLap() const { return playing->stream; }
-    bool isWorthSaving = false; ///< it was ridden in this race
+    bool isWorthSaving = false; ///< it was ridden since the race was loaded
 
 private:
     void FinishLap(Race& race);

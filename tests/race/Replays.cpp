@@ -252,6 +252,11 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
     GetPlayerProfile(0).signedIn = false;
     EXPECT_GT(ridden, 60 * 60);
     EXPECT_EQ(farthest, 0);
-    EXPECT_TRUE(race->replay.ghosts.isWorthSaving);
-    EXPECT_EQ(race->replay.ghosts.BestLap().lapTime, int(race->bikes[0]->times.bestLap));
+    const int bestLap = int(race->bikes[0]->times.bestLap);
+    for (const char* const when : {"after the ride", "after another start"})
+    {
+        EXPECT_TRUE(race->replay.ghosts.isWorthSaving) << when;
+        EXPECT_EQ(race->replay.ghosts.BestLap().lapTime, bestLap) << when;
+        race->Reset();
+    }
 }
