@@ -4,6 +4,7 @@
 #include "input/KeyRing.h"
 
 #include <algorithm>
+#include <optional>
 
 std::array<PCJoystickInput, InputCount> PlayerInputs;
 std::vector<int> ActivePads;
@@ -61,6 +62,19 @@ bool PCJoystickInput::IsConnected() const
 {
     return std::any_of(devices.begin(), devices.end(),
                        [](const HardwareDevice& device) { return device.connected; });
+}
+
+platform::DeviceKind PCJoystickInput::DeviceInHand() const
+{
+    std::optional<platform::DeviceKind> first;
+    for (const HardwareDevice& device : devices)
+        if (const platform::DeviceKind kind = platform::KindOf(device.id); device.connected)
+        {
+            if (kind == lastUsedDevice)
+                return kind;
+            first = first.value_or(kind);
+        }
+    return first.value_or(lastUsedDevice);
 }
 
 void PCJoystickInput::SetForceFeedback(float small, float large)

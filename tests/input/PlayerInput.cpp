@@ -228,6 +228,20 @@ TEST_F(Players, RideWithAWheelThatNobodyKnows)
     EXPECT_EQ(player.steer, -127);
 }
 
+TEST_F(Players, HintsShowWhatAPlayerHolds)
+{
+    VirtualPad pad;
+    GivePad(1);
+    Press(SDL_SCANCODE_RETURN);
+    Step();
+    EXPECT_EQ(PlayerInputs[0].DeviceInHand(), DeviceKind::Keyboard);
+    EXPECT_EQ(PlayerInputs[1].DeviceInHand(), DeviceKind::Pad) << "the other one pressed a key";
+    Press(SDL_SCANCODE_RETURN, false);
+    pad.Press(SDL_CONTROLLER_BUTTON_A);
+    Step();
+    EXPECT_EQ(PlayerInputs[0].DeviceInHand(), DeviceKind::Keyboard);
+}
+
 TEST_F(Players, PadsComeAndGo)
 {
     {
