@@ -113,7 +113,7 @@ static void LeaveRace()
     RecordRace(*race, gaveUp);
     SaveBestLap();
     if (Is(ToSplash))
-        EnterSplashSequence(false);
+        ReturnToTitle();
     else
         EnterLoadingState(Is(ToNextRace) ? raceMode : frontendMode);
 }

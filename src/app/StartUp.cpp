@@ -156,7 +156,7 @@ static void EnterFirstMode()
         startOrder = {commandLine.host, commandLine.connect.empty() ? "" : commandLine.connect + port};
     }
     if (startMode == StartMode::Attract)
-        EnterSplashSequence(true);
+        EnterSplashSequence();
     else if (startMode == StartMode::Game)
         EnterFirstRace();
     else

@@ -7,12 +7,6 @@
 #include "gamedata/Settings.h"
 #include "net/NetGame.h"
 
-static void CreateHostedSession(bool isShared, int championship)
-{
-    HostSession(isShared ? Session::Kind::Lan : Session::Kind::SplitScreen, championship);
-    ShowLobby();
-}
-
 void ChooseNextTrack(int championship, std::function<void()> chosen)
 {
     const SessionRace race = sessionOptions.CurrentRace();
@@ -30,15 +24,21 @@ void ChooseNextTrack(int championship, std::function<void()> chosen)
                     });
 }
 
-void ShowHostFlow(bool isShared, int championship, bool asksForTrack)
+void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
 {
     const auto page = std::make_shared<SessionPresetsPage>(textNewGame, true);
     page->skin = championship == 0 ? look::Skin::GrandPrix : look::Skin::Extreme;
-    const auto create = [=] { CreateHostedSession(isShared, championship); };
+    const auto create = [=]
+    {
+        HostSession(kind, championship);
+        ShowLobby();
+    };
     const auto chooseTrack = [=]
     {
-        const bool isSingle = sessionOptions.trackOrder == SessionOptions::SingleRace;
-        asksForTrack&& isSingle ? ChooseNextTrack(championship, create) : create();
+        if (asksForTrack && sessionOptions.trackOrder == SessionOptions::SingleRace)
+            ChooseNextTrack(championship, create);
+        else
+            create();
     };
     GoToScreen(page,
                [=](int row)

@@ -107,22 +107,23 @@ static void FindGames()
 
 // Opening
 
-static void ChooseClass(bool isShared, Way way = Way::Onwards)
+static void ChooseClass(Session::Kind kind, Way way = Way::Onwards)
 {
     std::vector<MenuItem> items;
-    const int first = isShared ? 1 : 0; // over the network the Grand Prix has a row of its own
+    const int first =
+        kind == Session::Kind::Lan ? 1 : 0; // over the network the Grand Prix has a row of its own
     for (int championship = first; championship < championshipCount; ++championship)
         items.push_back({ChampionshipName(championship)});
     GoToScreen(
         std::make_shared<MenuScreen>(LookupText(textClass), std::move(items)),
-        [=](int row) { row >= 0 ? ShowHostFlow(isShared, row + first) : GoBack(); }, -1, way);
+        [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first) : GoBack(); }, -1, way);
 }
 
 static void ShareScreen()
 {
     if (ActivePlayers().size() > 1)
-        return ChooseClass(false);
-    QuitToSignOn(SignInRule::SeveralPlayers, [] { ChooseClass(false, Way::Sideways); });
+        return ChooseClass(Session::Kind::SplitScreen);
+    QuitToSignOn(SignInRule::SeveralPlayers, [] { ChooseClass(Session::Kind::SplitScreen, Way::Sideways); });
 }
 
 // The menu
@@ -157,9 +158,9 @@ void ShowMultiplayerMenu(Way way)
             else if (row == FindGame)
                 FindGames();
             else if (row == HostGrandPrix)
-                ShowHostFlow(true, 0);
+                ShowHostFlow(Session::Kind::Lan, 0);
             else if (row == HostExtreme)
-                ChooseClass(true);
+                ChooseClass(Session::Kind::Lan);
             else if (row == ByAddress)
                 AskWhereToJoin();
             else
@@ -221,7 +222,7 @@ static void FollowStartOrder()
 {
     const StartOrder order = std::exchange(startOrder, {});
     if (order.host)
-        return ShowHostFlow(true, 0, true);
+        return ShowHostFlow(Session::Kind::Lan, 0, true);
     JoinAt(ReadAddress(order.connect));
 }
 

@@ -5,14 +5,15 @@
 //     menu -> [who plays] -> class -> preset or own options -> each player's rider -> lobby -> a race -> lobby
 //     menu -> local games, or an address -> each player's rider -> lobby
 
+#include "net/Session.h"
 #include "ui/Screen.h"
 
 void ShowMultiplayerMenu(Way way = Way::Onwards);
 
 // The steps on the way, each in a file of its own
 
-/// The last part of opening a game, for split screen and over the network.
-void ShowHostFlow(bool isShared, int championship, bool asksForTrack = false);
+/// The last part of opening a game. `asksForTrack`: for that of a single race.
+void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack = false);
 /// Track and weather of the session's next race.
 void ChooseNextTrack(
     int championship, std::function<void()> chosen = [] {});

@@ -171,7 +171,7 @@ void DrawTimedCaption()
     PrintTextAt({0.5f, 0.65f}, TextStyle(size), text, AlignCentre);
 }
 
-void EnterSplashSequence(bool whole)
+static void EnterCards(size_t first)
 {
     StopSounds(RaceSounds | MusicAndSpeech);
     ResetCheatFlags();
@@ -182,9 +182,18 @@ void EnterSplashSequence(bool whole)
     BeginHeapScope(GetGlobalHeap());
     SignOutAllProfiles();
     InitSettings(*OpenScript("tracks"));
-    BeginCard(whole ? 0 : lastCard);
+    BeginCard(first);
     drawn.fade = -1;
     CurrentUpdate = UpdateSplash;
     CurrentDraw = DrawSplash;
     SetGameStateFlags(0);
+}
+
+void EnterSplashSequence()
+{
+    EnterCards(0);
+}
+void ReturnToTitle()
+{
+    EnterCards(lastCard);
 }

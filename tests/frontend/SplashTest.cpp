@@ -23,7 +23,7 @@ protected:
         BeginHeapScope(GetGlobalHeap());
         EnterLoadingState = [](const MainMode&) { ended = true; };
         ended = false;
-        EnterSplashSequence(true);
+        EnterSplashSequence();
     }
     ~SplashTest() override
     {
