@@ -272,8 +272,11 @@ static void ChooseRow(TextId text, int rest = 40)
     if (!menu || found == menu->items.end())
         GiveUp("There is no row \"" + wanted + "\" on \"" + (menu ? menu->title : "") + "\"");
     const int row = int(found - menu->items.begin());
-    while (menu->selection != row)
-        Press(menu->selection < row ? SDL_SCANCODE_DOWN : SDL_SCANCODE_UP);
+    for (size_t presses = 0; menu->selection != row; ++presses)
+        if (presses > menu->items.size())
+            GiveUp("Something keeps the row \"" + wanted + "\" from being reached");
+        else
+            Press(menu->selection < row ? SDL_SCANCODE_DOWN : SDL_SCANCODE_UP);
     Press(SDL_SCANCODE_RETURN, rest);
 }
 
@@ -319,6 +322,7 @@ static void FollowAPlayer()
     WaitFor("the results are back", [] { return IsOn(textResults); });
     ChooseRow(textSaveReplay);
     Press(SDL_SCANCODE_RETURN);
+    Press(SDL_SCANCODE_RETURN); // the message that it is saved
     if (ListReplays(8).replays.size() != 1)
         GiveUp("The replay was not saved");
 
