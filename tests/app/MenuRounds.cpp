@@ -325,7 +325,6 @@ static void FollowAPlayer()
     Press(SDL_SCANCODE_RETURN); // the message that it is saved
     if (ListReplays(8).replays.size() != 1)
         GiveUp("The replay was not saved");
-    Press(SDL_SCANCODE_RETURN, 40); // the message that says so
 
     // Once more, to the end; then a third time, which is left.
     ChooseRow(textStartAgain);
