@@ -17,6 +17,7 @@
 #include "render/SceneSettings.h"
 #include "ui/Screen.h"
 #include "ui/Shapes.h"
+#include "view/ControlsDisplay.h"
 #include "view/LogoWipes.h"
 #include "view/View.h"
 #include "view/sounds/EnginePanel.h"
@@ -166,6 +167,8 @@ static void DrawRace()
     if (raceSettings.mode == GameMode::Demo)
         DrawTimedCaption();
     End2D();
+    if (const RaceBike* const bike = cameras[0].target)
+        DrawBikeTelemetryBars(*bike->physics);
     DrawEnginePanel();
     raceFade.CountFrame();
 }

@@ -71,7 +71,7 @@ static std::vector<int> ChooseBikes(ViewCache& cache, std::span<const MarkedBike
 /// Turned to the camera, and of the same size on the screen wherever it is.
 static void DrawMarker(const MarkedBike& bike, int age)
 {
-    const Vector3 place = bike.position - bike.up + bike.forward * 1.5f;
+    const Vector3 place = bike.position - bike.forward + bike.up * 1.8f; // over the saddle
     const TransformState& transforms = GetTransforms();
     const auto& view = transforms.view.m;
     const auto axis = [&](int i) { return Vector3{view[0][i], view[1][i], view[2][i]}; };

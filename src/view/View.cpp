@@ -8,6 +8,8 @@
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
 #include "view/LogoWipes.h"
+#include "view/RaceNames.h"
+#include "view/RiderMarkers.h"
 #include "view/TrackSettings.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
@@ -62,6 +64,7 @@ void ResetView()
     ResetEffectSources();
     ResetSkidMarks();
     ResetViews();
+    ResetViewCaches();
     ResetLogoWipes();
     ResetGridFigures();
 }
@@ -75,6 +78,7 @@ void UpdateView()
     UpdateParticles(sources);
     ChooseViews();
     UpdateCameras();
+    UpdateRaceNames();
     UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
     UpdateLogoWipes();
@@ -169,6 +173,7 @@ void DrawView(Camera& own)
     DrawRiders(SeeThroughBikes);
     DrawBikeGlare();
     DrawWindscreens(camera);
+    DrawRaceNames(camera);
     DrawParticles(camera);
     MeasureSun(camera, GetTrackLightPosition(race->track));
     IssueSunQueries(camera, GetTrackLightPosition(race->track));

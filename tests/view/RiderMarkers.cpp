@@ -159,12 +159,12 @@ TEST_F(RiderMarkers, AreReadableFromEverywhere)
     for (const float distance : {10.0f, 80.0f})
         for (const bool mirrored : {false, true})
         {
-            bikes[0].position.z = distance;
+            bikes[0].position = {0, -1.8f, distance};
             SetPerspectiveProjection(1, 0.75f, mirrored, 0.1f, 1000);
             Run(1);
             EXPECT_NEAR(topLeft.x, 0, 1e-4);
-            EXPECT_NEAR(topLeft.y, 0, 1e-4) << "below the bike, which stands 1 higher than the camera";
-            EXPECT_NEAR(topLeft.z, distance + 1.5f, 1e-3);
+            EXPECT_NEAR(topLeft.y, 0, 1e-4) << "above the rider, whose bike stands lower than the camera";
+            EXPECT_NEAR(topLeft.z, distance - 1, 1e-3);
             EXPECT_NEAR(oneRightOneDown.x, 1, 1e-4);
             EXPECT_NEAR(oneRightOneDown.y, -1 / 0.75f, 1e-4);
         }

@@ -1,0 +1,46 @@
+#include "view/RaceNames.h"
+
+#include "gamedata/RaceSettings.h"
+#include "race/Race.h"
+#include "render/DetailLevels.h"
+#include "view/RiderMarkers.h"
+#include "view/cameras/Camera.h"
+#include "view/cameras/CameraSettings.h"
+
+#include <vector>
+
+static MarkedRider KindOf(const RaceBike& bike)
+{
+    using Rider = BikeEntry::Rider;
+    if (bike.entry.rider == Rider::Human || bike.entry.rider == Rider::HumanNet)
+        return bike.HasFinished() ? MarkedRider::Computer : MarkedRider::Person;
+    return bike.entry.IsComputer() ? MarkedRider::Computer : MarkedRider::Nobody;
+}
+
+void UpdateRaceNames()
+{
+    for (const Camera& camera : cameras)
+        UpdateViewCache(camera.viewIndex, camera.mode,
+                        camera.WithFreeEye(cameraSettings.debug.movesCulling).position);
+}
+
+void DrawRaceNames(const Camera& camera)
+{
+    if (raceSettings.mode == GameMode::Demo)
+        return;
+    std::vector<MarkedBike> bikes;
+    for (const auto& bike : race->bikes)
+        bikes.push_back({.position = bike->pose.position,
+                         .forward = bike->pose.heading,
+                         .up = bike->pose.up,
+                         .distance = Vec3Length(bike->pose.position - camera.position),
+                         .player = bike->data.LocalPlayer(),
+                         .rider = KindOf(*bike),
+                         .name = bike->data.ShortName()});
+    for (const DetailRecord& record : detailLists.bikes)
+        bikes[size_t(record.bike)].isSeen =
+            record.level >= 0 && race->bikes[size_t(record.bike)].get() != camera.target;
+    const PlayerGameData& options = playerGameData[size_t(camera.viewIndex)];
+    DrawPlayerMarkers(camera.viewIndex, bikes,
+                      {.people = options.displayHumanNames, .computers = options.displayAINames});
+}
