@@ -147,6 +147,8 @@ static void GoHome(Hands* hands = nullptr)
         if (TextEntryTyping)
             SDL_Delay(250); // what is typed in the first moment doesn't count
         const bool wasAsked = CurrentScreen(4);
+        if (wasAsked && presses > 5)
+            SDL_Delay(100); // the search for games takes its time, however fast the steps are
         PressTogether(presses % 7 == 6 ? Hands::A : Hands::B, hands);
         if (!wasAsked && CurrentScreen(4))
             PressTogether(Hands::A, hands);

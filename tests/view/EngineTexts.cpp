@@ -17,7 +17,7 @@ TEST_F(EngineTexts, NamesStandUnderTheirPlaceAndAreAsLargeFarAway)
     for (const bool far : {false, true})
     {
         const float distance = far ? 50 : 10;
-        const MarkedBike bike{.position = {0, 1, distance - 1.5f},
+        const MarkedBike bike{.position = {0, -1.8f, distance + 1},
                               .forward = {0, 0, 1},
                               .up = {0, 1, 0},
                               .distance = distance,
