@@ -17,11 +17,11 @@ namespace fs = std::filesystem;
 class DrawingFile
 {
 public:
-    explicit DrawingFile(const fs::path& path);
+    DrawingFile(const fs::path& path, const fs::path& photoFolder);
 
     /// "#NAME" or "FILE.svg#NAME"; throws when there is no such element.
     std::pair<const DrawingFile*, const XmlElement*> Find(const std::string& link) const;
-    /// A PNG file beside this one.
+    /// A PNG file of the folder of photographs.
     const Canvas& GetPhoto(const std::string& link) const;
     void List(std::vector<fs::path>& files) const;
 
@@ -32,13 +32,15 @@ public:
 private:
     void CollectNames(const XmlElement& element);
 
+    fs::path photoFolder;
     std::vector<fs::path> sheets;
     std::map<std::string, const XmlElement*, std::less<>> names;
     mutable std::map<std::string, std::unique_ptr<DrawingFile>, std::less<>> others;
     mutable std::map<fs::path, Canvas> photos;
 };
 
-DrawingFile::DrawingFile(const fs::path& path) : path(path), document(ReadXml(path))
+DrawingFile::DrawingFile(const fs::path& path, const fs::path& photoFolder)
+    : path(path), document(ReadXml(path)), photoFolder(photoFolder)
 {
     for (const std::string& sheet : document.styleSheets)
     {
@@ -67,8 +69,8 @@ std::pair<const DrawingFile*, const XmlElement*> DrawingFile::Find(const std::st
     {
         std::unique_ptr<DrawingFile>& other = others[link.substr(0, hash)];
         if (!other)
-            other =
-                std::make_unique<DrawingFile>((path.parent_path() / link.substr(0, hash)).lexically_normal());
+            other = std::make_unique<DrawingFile>(
+                (path.parent_path() / link.substr(0, hash)).lexically_normal(), photoFolder);
         file = other.get();
     }
     const auto found = file->names.find(link.substr(hash + 1));
@@ -79,7 +81,7 @@ std::pair<const DrawingFile*, const XmlElement*> DrawingFile::Find(const std::st
 
 const Canvas& DrawingFile::GetPhoto(const std::string& link) const
 {
-    const fs::path file = (path.parent_path() / link).lexically_normal();
+    const fs::path file = photoFolder / link;
     const auto known = photos.find(file);
     return known != photos.end() ? known->second : photos.emplace(file, ReadPhoto(file)).first->second;
 }
@@ -793,7 +795,8 @@ PaintAt Painter::MakePattern(const Styled& look, const std::string& link, float 
 
 // Drawing
 
-Drawing::Drawing(const fs::path& path) : file(std::make_unique<DrawingFile>(path))
+Drawing::Drawing(const fs::path& path, const fs::path& photos)
+    : file(std::make_unique<DrawingFile>(path, photos))
 {
     const XmlElement& root = file->document.root;
     line = root.line;

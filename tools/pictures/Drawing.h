@@ -3,7 +3,7 @@
 // edits them. What is not in that part stops the work instead of being left out.
 //
 //     shapes   path rect circle ellipse line polyline polygon text
-//     photos   image, a PNG file in its own proportions
+//     photos   image, a PNG file of the folder of photographs, in its own proportions
 //     order    g defs use (of any element here or in FILE.svg#NAME) clipPath mask
 //              switch, which draws the first of its children whose systemLanguage fits, or that has none
 //     paints   colours, var(--NAME) of a style sheet or a style around, linearGradient radialGradient pattern
@@ -21,7 +21,7 @@
 class Drawing
 {
 public:
-    explicit Drawing(const std::filesystem::path& file);
+    explicit Drawing(const std::filesystem::path& file, const std::filesystem::path& photos = {});
     ~Drawing();
 
     /// What the drawing itself asks for, in pixels.

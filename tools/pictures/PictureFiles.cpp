@@ -148,9 +148,10 @@ static void MakeFiles(const Drawing& drawing, std::string name, const std::files
 }
 
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
-                                               const std::filesystem::path& target)
+                                               const std::filesystem::path& target,
+                                               const std::filesystem::path& photos)
 {
-    const Drawing drawing(source);
+    const Drawing drawing(source, photos);
     try
     {
         MakeFiles(drawing, source.stem().string(), target);

@@ -13,6 +13,7 @@
 
 Image MakeImage(const Canvas& canvas);
 
-/// Returns the files that had a part in it.
+/// `photos` is the folder of the photographs that it may show. Returns the files that had a part in it.
 std::vector<std::filesystem::path> MakePicture(const std::filesystem::path& source,
-                                               const std::filesystem::path& target);
+                                               const std::filesystem::path& target,
+                                               const std::filesystem::path& photos);

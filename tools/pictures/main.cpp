@@ -1,10 +1,10 @@
 // Links: common render
 // Draws the game's fonts and pictures:
 //
-//     pictures SOURCE TARGET [DONE]     makes the files of one source, or of all in a folder, in TARGET
+//     pictures SOURCE TARGET [DONE [PHOTOS]]     makes the files of one source, or of all in a folder, in TARGET
 //
 // With a third name it writes the empty file DONE when one of them has changed, and beside it DONE.needs, which tells the
-// build what to watch. What can't be made stops the build, with its file, line and reason.
+// build what to watch. PHOTOS is the folder of the photographs that drawings show. What can't be made stops the build, with its file, line and reason.
 
 #include "Changes.h"
 #include "FontAtlas.h"
@@ -17,12 +17,12 @@
 namespace fs = std::filesystem;
 
 /// Returns the files that had a part in it.
-static std::vector<fs::path> Make(const fs::path& source, const fs::path& target)
+static std::vector<fs::path> Make(const fs::path& source, const fs::path& target, const fs::path& photos)
 {
     if (source.extension() == ".font")
         MakeFont(source, target);
     else if (source.extension() == ".svg")
-        return MakePicture(source, target);
+        return MakePicture(source, target, photos);
     else if (source.extension() == ".outfits")
         return MakeOutfits(source, target);
     return {source};
@@ -42,12 +42,12 @@ static void MarkDone(const fs::path& done, const std::vector<fs::path>& needed)
 
 int main(int argc, char** argv)
 {
-    if (argc != 3 && argc != 4)
+    if (argc < 3 || argc > 5)
     {
-        std::cerr << "pictures SOURCE TARGET [DONE]\n";
+        std::cerr << "pictures SOURCE TARGET [DONE [PHOTOS]]\n";
         return 2;
     }
-    const fs::path source = argv[1], target = argv[2];
+    const fs::path source = argv[1], target = argv[2], photos = argc > 4 ? argv[4] : "";
     try
     {
         fs::create_directories(target);
@@ -56,10 +56,10 @@ int main(int argc, char** argv)
             files.assign(fs::directory_iterator(source), {});
         for (const fs::path& file : files)
         {
-            const std::vector<fs::path> more = Make(file, target);
+            const std::vector<fs::path> more = Make(file, target, photos);
             needed.insert(needed.end(), more.begin(), more.end());
         }
-        if (argc == 4)
+        if (argc > 3)
             MarkDone(argv[3], needed);
     }
     catch (const std::exception& error)
