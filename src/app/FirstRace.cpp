@@ -26,7 +26,7 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
     SetRaceConditions(weather, track);
 }
 
-/// A guest's quick race, with the choices that a new profile has, but for the weather, track and difficulty of the settings.
+/// A guest's quick race, with the choices that a new profile has, but for the settings' weather, track and difficulty.
 void EnterFirstRace()
 {
     PlayerProfile& guest = GetPlayerProfile(0);

@@ -182,7 +182,7 @@ static void ControlLesson()
         race->school->lesson->phase != Tutorial::Phase::Demonstration)
         return;
     if (TakePress(ButtonSelect | ButtonStart))
-        AddGameStateFlags(Leaving | Restarting | FadingOut);
+        race->school->lesson->EndDemonstration();
     else if (TakePress(ButtonBack))
         ShowRaceExitScreen();
 }

@@ -99,9 +99,6 @@ static void UpdateLesson(Tutorial& lesson)
     }
     if (lesson.phase == Tutorial::Phase::Preview && !lesson.isExplained)
         Explain(lesson);
-    if (lesson.phase == Tutorial::Phase::Demonstration && lesson.state == Tutorial::State::Demonstrating &&
-        !(GetGameStateFlags() & Leaving) && ReadMenuInput(-1) & ButtonSelect)
-        lesson.EndDemonstration();
 }
 
 void UpdateLessonPages()

@@ -29,12 +29,12 @@ Outcome OutcomeOfPlace(int place);
 /// A line of the table at the end. See-through bikes stand apart, below two empty lines.
 struct Standing
 {
-    const RaceBike* bike = nullptr; ///< null: an empty line
-    int place = 0;                  ///< from 0
-    int ticks = 0;                  ///< of the whole race
-    int gap = 0;                    ///< ticks behind the first line
-    int lapsDown = 0;               ///< on the leader, up to 3; the gap says nothing then
-    std::optional<int> ratingGain;  ///< in the race of a career, which alone keeps ratings
+    const RaceBike* bike = nullptr;  ///< null: an empty line
+    int place = 0;                   ///< from 0
+    int ticks = 0;                   ///< of the whole race
+    int gap = 0;                     ///< ticks behind the first line
+    int lapsDown = 0;                ///< on the leader, up to 3; the gap says nothing then
+    std::optional<int> ratingGain{}; ///< in the race of a career, which alone keeps ratings
 };
 std::vector<Standing> ListStandings(const Race& race);
 

@@ -84,7 +84,9 @@ static void DrawMarker(const MarkedBike& bike, int age)
     SetWorldFromFrame({{{axis(0) * right, axis(1) * down, axis(2)}}, place});
 
     const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade});
-    PrintTextHook({.text = bike.name, .size = 30, .colour = 0xFFFFFF | uint32_t(alpha * 255) << 24});
+    constexpr float height = 0.045f; // of the letters, which stand on the place
+    const uint32_t colour = 0xFFFFFF | uint32_t(alpha * 255) << 24;
+    PrintTextHook({.text = bike.name, .size = 30, .colour = colour, .top = -height});
 }
 
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)

@@ -3,10 +3,10 @@
 // A program has one race, so each machine is a process, forked from the test. They go in step, and their datagrams pass
 // through a network in the test's memory: the same seed gives the same race.
 
+#include "film/ComputerHands.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
-#include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "race/Race.h"
 
@@ -247,19 +247,7 @@ private:
     {
         if (race->start.step == StartStep::Grid && own.FindMissingRiders().empty())
             AdvanceStart(*race);
-        if (RaceBike* const bike = race->FindPlayer(0))
-        {
-            ComputerRider rider = bike->computer;
-            Input controls = bike->controls;
-            rider.Ride(*bike, controls);
-            PCJoystickInput& player = PlayerInputs[0];
-            player.steer = controls.steer;
-            player.rider = controls.rider;
-            player.throttle = controls.throttle;
-            player.brake = controls.brake;
-            player.frontBrake = controls.frontBrake;
-            player.backBrake = controls.backBrake;
-        }
+        HoldAsComputer(*race, 0);
         race->Advance();
         race->Conclude();
     }

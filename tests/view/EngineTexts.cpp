@@ -10,7 +10,7 @@ struct EngineTexts : UiPictureTest
     ~EngineTexts() override { PrintTextHook = nullptr; }
 };
 
-TEST_F(EngineTexts, NamesStandUnderTheirPlaceAndAreAsLargeFarAway)
+TEST_F(EngineTexts, NamesStandOnTheirPlaceAndAreAsLargeFarAway)
 {
     ResetViewCaches();
     Box2 ink[2];
@@ -38,6 +38,6 @@ TEST_F(EngineTexts, NamesStandUnderTheirPlaceAndAreAsLargeFarAway)
     }
     const Box2& near = ink[0];
     EXPECT_NEAR((near.min.x + near.max.x) / 2, 0.5f, 0.01f);
-    EXPECT_NEAR(near.min.y, 0.375f, 0.02f) << "the middle of the screen is where the name hangs";
+    EXPECT_NEAR(near.max.y, 0.375f, 0.01f) << "the middle of the screen is where the name stands";
     EXPECT_NEAR(near.Width(), ink[1].Width(), 0.005f);
 }

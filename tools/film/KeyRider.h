@@ -61,7 +61,8 @@ private:
 
         const float safe = isLost ? 20 : 0.95f * bike.race.computerRiders.road.SafeSpeed(bike.cursor.point);
         const bool isSlow = speed < 15;
-        return {.left = missing<-0.05f, .right = missing> 0.05f,
+        return {.left = -missing > 0.05f,
+                .right = missing > 0.05f,
                 .up = isSlow || (speed < safe && std::fabs(missing) < 0.25f),
                 .down = !isSlow && (speed > 1.05f * safe || std::fabs(missing) > 0.6f)};
     }

@@ -47,6 +47,7 @@
 #include "core/SettingsLines.h"
 #include "files/Channels.h"
 #include "files/DataFiles.h"
+#include "film/ComputerHands.h"
 #include "film/KeyRider.h"
 #include "film/Recorder.h"
 #include "frontend/RiderEditor.h"
@@ -104,20 +105,8 @@ static void AddPlayers(int count)
 /// A step of the race with the controls as computer riders would hold them.
 static void UpdateWithRider()
 {
-    for (int i = 0; i < InputCount; ++i)
-        if (RaceBike* const bike = race ? race->FindPlayer(i) : nullptr)
-        {
-            ComputerRider rider = bike->computer;
-            Input controls = bike->controls;
-            rider.Ride(*bike, controls);
-            PCJoystickInput& player = PlayerInputs[size_t(i)];
-            player.steer = controls.steer;
-            player.rider = controls.rider;
-            player.throttle = controls.throttle;
-            player.brake = controls.brake;
-            player.frontBrake = controls.frontBrake;
-            player.backBrake = controls.backBrake;
-        }
+    for (int i = 0; race && i < InputCount; ++i)
+        HoldAsComputer(*race, i);
     updateMode();
 }
 

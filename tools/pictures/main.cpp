@@ -4,7 +4,8 @@
 //     pictures SOURCE TARGET [DONE [PHOTOS]]     makes the files of one source, or of all in a folder, in TARGET
 //
 // With a third name it writes the empty file DONE when one of them has changed, and beside it DONE.needs, which tells the
-// build what to watch. PHOTOS is the folder of the photographs that drawings show. What can't be made stops the build, with its file, line and reason.
+// build what to watch. PHOTOS is the folder of the photographs that drawings show. What can't be made stops the build,
+// with its file, line and reason.
 
 #include "Changes.h"
 #include "FontAtlas.h"

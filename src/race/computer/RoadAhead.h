@@ -39,7 +39,7 @@ private:
     {
         bool operator==(const Basis&) const = default;
 
-        std::array<Stretch, 8> stretches;
+        std::array<Stretch, 8> stretches{};
         float braking = 0; ///< twice what is counted on, metres per second squared
         float fudge = 0;
         int first = 0, last = 0; ///< of the points that are looked at

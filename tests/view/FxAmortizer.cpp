@@ -3,9 +3,9 @@
 
 #include <gtest/gtest.h>
 
-struct FrameSkipper : testing::Test
+struct FxAmortizerTest : testing::Test
 {
-    ~FrameSkipper() override
+    ~FxAmortizerTest() override
     {
         scene.frameSkipper.enable = true;
         scene.detailBlur.skipFrames = 2;
@@ -25,7 +25,7 @@ struct FrameSkipper : testing::Test
     bool whole = false;
 };
 
-TEST_F(FrameSkipper, EverySecondFrameIsDrawn)
+TEST_F(FxAmortizerTest, EverySecondFrameIsDrawn)
 {
     EXPECT_FALSE(Skips(1, 0.5f));
     EXPECT_TRUE(whole);
@@ -41,7 +41,7 @@ TEST_F(FrameSkipper, EverySecondFrameIsDrawn)
     EXPECT_EQ(skipper.frameCounter, 0);
 }
 
-TEST_F(FrameSkipper, AnotherBlurOrPlaceIsDrawnAtOnce)
+TEST_F(FxAmortizerTest, AnotherBlurOrPlaceIsDrawnAtOnce)
 {
     scene.detailBlur.skipFrames = 100;
     const struct
@@ -67,7 +67,7 @@ TEST_F(FrameSkipper, AnotherBlurOrPlaceIsDrawnAtOnce)
     EXPECT_FALSE(Skips(1, 0.5f));
 }
 
-TEST_F(FrameSkipper, ParticlesHaveACameraOfTheirOwn)
+TEST_F(FxAmortizerTest, ParticlesHaveACameraOfTheirOwn)
 {
     EXPECT_FALSE(skipper.CanSkipParticleFrame(camera));
     skipper.CountFrame();

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "input/PlayerInput.h"
+#include "race/Race.h"
+
+/// Holds a player's controls for this step as a computer rider would.
+inline void HoldAsComputer(Race& race, int player)
+{
+    RaceBike* const bike = race.FindPlayer(player);
+    if (!bike)
+        return;
+    ComputerRider rider = bike->computer;
+    Input controls = bike->controls;
+    rider.Ride(*bike, controls);
+    PCJoystickInput& input = PlayerInputs[size_t(player)];
+    input.steer = controls.steer;
+    input.rider = controls.rider;
+    input.throttle = controls.throttle;
+    input.brake = controls.brake;
+    input.frontBrake = controls.frontBrake;
+    input.backBrake = controls.backBrake;
+}
