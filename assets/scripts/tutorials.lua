@@ -17,22 +17,22 @@ local function lesson(position, key, tutorial)
     tutorial.name = text[key]
     tutorial.desc = text[key .. "_task"]
     tutorial.notes = text[key .. "_advice"]
-    tutorial.track_name = "training_2004"
+    tutorial.track_name = "lemans_2004"
     tutorial.rider_name = "harcastle"
     tutorial.difficulty = 1
     tutorial.attempts = 3
     tutorial.weather = 0
     tutorial.ghost_distance = 20
-    tutorial.racing_line_distance = tutorial.racing_line_distance or 4
+    tutorial.racing_line_distance = tutorial.racing_line_distance or 6
     tutorial.driving_aids = tutorial.driving_aids or { ghost = true, notes = true, racingline = true }
     tutorials[key] = tutorial
 end
 
-lesson(1, "throttle", { time_limit = 60 })
-lesson(2, "braking", { time_limit = 90, brake_box_limit = 3 })
-lesson(3, "cornering", { time_limit = 60, offline_limit = 3 })
-lesson(4, "hairpin", { time_limit = 60 })
-lesson(5, "chicane", { time_limit = 60 })
-lesson(6, "racingline", { time_limit = 120, racing_line_distance = 3 })
-lesson(7, "powerslide", { time_limit = 90, offline_limit = 5, racing_line_distance = 6 })
-lesson(8, "singlelap", { time_limit = 150, driving_aids = { notes = true } })
+lesson(1, "throttle", { time_limit = 15 })
+lesson(2, "braking", { time_limit = 60, brake_box_limit = 3 })
+lesson(3, "cornering", { time_limit = 25, offline_limit = 1, racing_line_distance = 5 })
+lesson(4, "hairpin", { time_limit = 25 })
+lesson(5, "chicane", { time_limit = 20 })
+lesson(6, "racingline", { time_limit = 75, racing_line_distance = 7 })
+lesson(7, "powerslide", { time_limit = 25, offline_limit = 3 })
+lesson(8, "singlelap", { time_limit = 135, driving_aids = { notes = true } })

@@ -3,10 +3,12 @@
 #include "core/Format.h"
 #include "core/Strings.h"
 #include "gamedata/BikeModels.h"
+#include "gamedata/Liveries.h"
 #include "gamedata/PackedBike.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "gamedata/Riders.h"
 
 #include <utility>
 
@@ -82,6 +84,32 @@ void BikeGameData::SetModel(int index)
     const BikeModelData* const model = GetBikeModel(index);
     bikeModelIndex = model ? index : 0;
     bikeModel.Set(model ? model->key.Text() : "");
+}
+
+std::string BikeGameData::FindModel() const
+{
+    if (customBike)
+    {
+        const BikeLiveryData& livery = bikeLiveries[size_t(FindLivery())];
+        return std::string(ClassFolder(livery.type)) + "custom/" + std::string(livery.bikeMesh);
+    }
+    const std::string name(meshName);
+    const BuiltInRiderData* rider = GetBuiltInRider(0);
+    for (int i = 0; i < BuiltInRiderCount(); ++i)
+        if (const BuiltInRiderData* const other = GetBuiltInRider(i);
+            other && name == std::string(other->bikeMesh))
+            rider = other;
+    return std::string(ClassFolder(rider->type)) + "bikes/" + std::string(rider->bikeMesh);
+}
+
+int BikeGameData::FindLivery() const
+{
+    const std::string name(meshName);
+    for (int i = 0; i < bikeLiveryCount; ++i)
+        if (const BikeLiveryData& livery = bikeLiveries[size_t(i)];
+            livery.key.IsSet() && name == std::string(livery.bikeMesh))
+            return i;
+    return 0;
 }
 
 void BikeGameData::ResetWhatIsNotStored()

@@ -88,6 +88,13 @@ public:
     /// The player at this machine who rides the bike, 0 to 3; -1 none.
     int LocalPlayer() const { return playerNumber <= 3 ? int(playerNumber) : -1; }
 
+    // The mesh's name may come from a recording or another player: only those that the game's own tables have open files.
+
+    /// The bike's files without their ending, such as "rudoz_2004/bikes/NAME".
+    std::string FindModel() const;
+    /// What a custom bike wears, in bikeLiveries.
+    int FindLivery() const;
+
     /// Sets the full name. `whole` keeps it whole where the short name is shown: a player's own rider.
     void SetRiderName(std::string_view name, bool whole = false);
     /// The last name, for places with little room.

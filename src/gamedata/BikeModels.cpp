@@ -83,6 +83,11 @@ const BikeModelData* GetBikeModel(int index)
     return index >= 0 && index < loadedCount ? &models[index] : nullptr;
 }
 
+const char* ClassFolder(GameType type)
+{
+    return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
+}
+
 int FindBikeModel(const char* key)
 {
     for (int i = 0; i < loadedCount; ++i)

@@ -42,6 +42,8 @@ void LoadBikeModels(ScriptState& script);
 int BikeModelCount();
 /// Null for a number that no model has.
 const BikeModelData* GetBikeModel(int index);
+/// The folder of a class of bikes, with its slash.
+const char* ClassFolder(GameType type);
 /// The number of a model by its exact key; 0 when there is none.
 int FindBikeModel(const char* key);
 /// The models' names, for settings that choose one.

@@ -24,10 +24,15 @@ void DrawRaceDisplay();
 
 /// The race begins, or begins anew.
 void ShowRaceStartScreen();
-/// Until everybody of a session is there: `missing` names who is not, and the host may `remove` them. Then the start
+struct MissingPlayer
+{
+    int peer = 0; ///< several may have the same name
+    std::string name;
+};
+/// Until everybody of a session is there: `missing` tells who is not, and the host may `remove` them. Then the start
 /// sequence goes on.
-void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
-                           std::function<void(const std::string& name)> remove = {});
+void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
+                           std::function<void(int peer)> remove = {});
 /// For the player at this machine who has asked for it, 0 to 3.
 void ShowPauseMenu(int player);
 /// Asks whether the race shall be left.

@@ -155,17 +155,18 @@ static void OpenQualifyingMonitor()
 class WaitingPage : public MenuScreen
 {
 public:
-    WaitingPage(std::function<std::vector<std::string>()> missing, bool mayRemove)
-        : MenuScreen(LookupText(textWaiting), {}), missing(std::move(missing)), mayRemove(mayRemove)
+    WaitingPage(std::function<std::vector<MissingPlayer>()> findMissing, bool mayRemove)
+        : MenuScreen(LookupText(textWaiting), {}), findMissing(std::move(findMissing)), mayRemove(mayRemove)
     {
         kind = 0; // the others ride already
     }
 
     void Update() override
     {
+        missing = findMissing();
         items.clear();
-        for (const std::string& name : missing())
-            items.push_back({name});
+        for (const MissingPlayer& player : missing)
+            items.push_back({player.name});
         if (items.empty())
             CloseLayer(4); // the others set off, whatever the player was asked
         MenuScreen::Update();
@@ -179,6 +180,8 @@ public:
         return result == Back || (result >= 0 && mayRemove) ? result : int(Nothing);
     }
 
+    std::vector<MissingPlayer> missing; ///< by row
+
 protected:
     std::vector<Hint> Hints() const override
     {
@@ -189,12 +192,12 @@ protected:
     }
 
 private:
-    const std::function<std::vector<std::string>()> missing;
+    const std::function<std::vector<MissingPlayer>()> findMissing;
     const bool mayRemove;
 };
 
-void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
-                           std::function<void(const std::string&)> remove)
+void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
+                           std::function<void(int)> remove)
 {
     const auto page = std::make_shared<WaitingPage>(std::move(missing), bool(remove));
     GoToScreen(page,
@@ -204,13 +207,13 @@ void ShowWaitingForPlayers(std::function<std::vector<std::string>()> missing,
                        return ShowRaceExitScreen();
                    if (result < 0)
                        return AdvanceStart(*race);
-                   const std::string name = page->items[size_t(result)].text;
-                   ShowAlert(FormatText("%(%s)s", name, LookupText(textRemoveQuestion)),
+                   const MissingPlayer& player = page->missing[size_t(result)];
+                   ShowAlert(FormatText("%(%s)s", player.name, LookupText(textRemoveQuestion)),
                              {LookupText(textCancel), LookupText(textRemove)},
-                             [name, remove](int button)
+                             [peer = player.peer, remove](int button)
                              {
                                  if (button == 1)
-                                     remove(name);
+                                     remove(peer);
                              },
                              {.mayGoBack = true});
                });
@@ -220,21 +223,21 @@ static void WaitForSession()
 {
     const auto missing = []
     {
-        std::vector<std::string> names;
+        std::vector<MissingPlayer> players;
         if (session && session->active)
             for (const NetPeer* const peer : session->FindMissingRiders())
-                names.push_back(peer->players[0].DisplayName());
-        return names;
+                players.push_back({peer->id, peer->players[0].DisplayName()});
+        return players;
     };
-    const auto remove = [](const std::string& name)
+    const auto remove = [](int id)
     {
         if (session && session->active)
-            for (const NetPeer* const peer : session->FindMissingRiders())
-                if (peer->players[0].DisplayName() == name)
+            for (const NetPeer* const peer : session->FindMissingRiders()) // he may have come meanwhile
+                if (peer->id == id)
                     session->Disconnect(peer->id);
     };
-    ShowWaitingForPlayers(missing, session->hosting ? std::function<void(const std::string&)>(remove)
-                                                    : std::function<void(const std::string&)>());
+    ShowWaitingForPlayers(missing,
+                          session->hosting ? std::function<void(int)>(remove) : std::function<void(int)>());
 }
 
 // Pause

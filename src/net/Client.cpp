@@ -20,7 +20,7 @@ bool Session::UpdateClient()
     constexpr int silenceLimit = 480, requestInterval = 60;
     if (host->state == PeerState::Gone)
     {
-        Fail(here->state == PeerState::None ? textNoAnswer : textHostHasLeft);
+        Fail(here->state == PeerState::None ? textNoAnswer : textConnectionLost); // it no longer knows us
         return false;
     }
     const bool isAccepted = here->state != PeerState::None;

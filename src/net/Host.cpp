@@ -26,7 +26,7 @@ bool Session::UpdatePeer(NetPeer& peer)
         return false;
     if (peer.disconnect)
     {
-        Goodbye(peer, peer.forGood ? DisconnectedForGood : Disconnected);
+        Goodbye(peer, Disconnected);
         return true;
     }
     if (++peer.sinceHeard >= silenceLimit)

@@ -53,9 +53,8 @@ static std::array<uint8_t, 3> MakeCall(uint8_t type)
     return {1, 0, type};
 }
 
-void LanSearch::Begin(uint32_t ip)
+void LanSearch::Begin()
 {
-    target = ip;
     pollsLeft = 60;
     hasAnswers = false;
 }
@@ -65,13 +64,7 @@ void LanSearch::Poll(Wire& wire)
     if (!IsRunning())
         return;
     if (pollsLeft % 15 == 0)
-    {
-        const std::array call = MakeCall(Find);
-        if (target != 0)
-            wire.Send({target, gamePort}, call);
-        else
-            wire.Broadcast(call);
-    }
+        wire.Broadcast(MakeCall(Find));
     const auto read = [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
     { Read(datagram, from); };
     for (const Line line : {Line::Game, Line::Find})

@@ -22,8 +22,8 @@ class LanSearch
 public:
     static constexpr size_t mostFound = 25;
 
-    /// One second; 0 asks everybody. What was found before stays until there is something new.
-    void Begin(uint32_t ip = 0);
+    /// One second. What was found before stays until there is something new.
+    void Begin();
     void Poll(Wire& wire);
     bool IsRunning() const { return pollsLeft > 0; }
 
@@ -32,7 +32,6 @@ public:
 private:
     void Read(std::span<const uint8_t> datagram, const platform::UdpAddress& from);
 
-    uint32_t target = 0;
     int pollsLeft = 0;
     bool hasAnswers = false;
 };

@@ -8,6 +8,8 @@
 #include "platform/Clock.h"
 #include "race/Race.h"
 
+#include <random>
+
 Session* session = nullptr;
 static UdpWire wire;
 static std::unique_ptr<Session> current; ///< sends its goodbye
@@ -38,7 +40,8 @@ static std::vector<LocalPlayer> ListLocalPlayers(int championship)
 static void MakeSession(Session::Kind kind)
 {
     LeaveSession();
-    current = std::make_unique<Session>(kind, sessionOptions, wire, uint32_t(NextRandom(globalRandomState)));
+    // The game's own numbers could be worked out by others.
+    current = std::make_unique<Session>(kind, sessionOptions, wire, std::random_device()());
     session = current.get();
 }
 

@@ -15,7 +15,7 @@ constexpr Colour noticeColour{153, 153, 153};
 constexpr size_t mostDeparted = 10, mostLines = 30;
 
 Session::Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed)
-    : kind(kind), options(options), wire(wire), lastPeerId(seed & 0x3FFF)
+    : kind(kind), options(options), wire(wire), lastPeerId(seed & 0x3FFF), peerIdStep(seed >> 14 | 1)
 {
 }
 
@@ -121,7 +121,7 @@ uint16_t Session::NewPeerId()
     constexpr int searcher = 0x100; ///< so does the call for games
     for (;;)
     {
-        lastPeerId = (lastPeerId + 1) & 0x3FFF;
+        lastPeerId = (lastPeerId + peerIdStep) & 0x3FFF;
         const uint16_t id = uint16_t(lastPeerId * 4);
         if (id != 0 && id >> 8 != backslash && id != searcher && !FindPeer(id))
             return id;
@@ -208,9 +208,6 @@ std::vector<Session::RosterEntry> Session::CollectRoster(int flags) const
                 if (const NetPlayer& player = peer->players[size_t(i)];
                     flags & WithSpectators || !player.notRacing)
                     roster.push_back({peer.get(), &player});
-    if (flags & WithDeparted)
-        for (const NetPlayer& player : departed)
-            roster.push_back({nullptr, &player});
     return roster;
 }
 

@@ -87,7 +87,7 @@ struct NetPeer
 
     std::array<bool, sharedSlotCount> lacks{};
     std::array<uint16_t, 4> wantedPeers{};
-    bool disconnect = false, forGood = false; ///< asked for on this machine
+    bool disconnect = false; ///< asked for on this machine
 
     // Rider states, on the race's clock
 
@@ -131,7 +131,7 @@ public:
         SplitScreen,
         Lan
     };
-    /// `seed` sets this session's numbers apart from those of the one before.
+    /// `seed` sets this session's numbers apart from those of the one before. Its upper 18 bits scatter them.
     Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed = 1);
     ~Session();
 
@@ -173,14 +173,13 @@ public:
     int CountFreePlaces() const;
     struct RosterEntry
     {
-        const NetPeer* peer = nullptr; ///< null: the player has left
+        const NetPeer* peer = nullptr;
         const NetPlayer* player = nullptr;
     };
     enum RosterFlag
     {
         WithSpectators = 1, ///< and others who don't race
-        WithOwn = 2,
-        WithDeparted = 4
+        WithOwn = 2
     };
     std::vector<RosterEntry> CollectRoster(int flags) const;
     /// Other machines whose players ride in this race, but are not on the grid yet.
@@ -251,6 +250,7 @@ private:
     NetPeer* FindSender(uint16_t id, const platform::UdpAddress& from);
     bool Dispatch(NetPeer* peer, const platform::UdpAddress& from, int type,
                   std::span<const uint8_t> message);
+    bool MayAnswer(int pause);
     void AnswerFind(const platform::UdpAddress& from);
     void AnswerQuery(const platform::UdpAddress& from);
     void SendTo(const NetAddress& to, std::span<const uint8_t> datagram);
@@ -316,10 +316,14 @@ private:
     void ReceiveRiderStates(NetPeer& peer, InputPacket message);
 
     Wire& wire;
-    RaceLink* race = nullptr;   ///< while this machine rides
-    uint16_t lastPeerId;        ///< before the two low bits
+    RaceLink* race = nullptr; ///< while this machine rides
+    uint32_t lastPeerId;      ///< before the two low bits
+    /// From one to the next, odd. Who joins proves by his number that he hears us. It must not follow from the host's, which
+    /// all may know: a few datagrams with another's address on them would bring him a whole race.
+    const uint32_t peerIdStep;
     uint32_t publicAddress = 0; ///< by which others reach this machine, when it is not its own
     int polls = 0;
+    int nextAnswer = -silentFor; ///< the poll from which one is allowed
     int sinceStateChange = silentFor;
     int sinceRiderStates = silentFor;
     int sendInterval = 2;

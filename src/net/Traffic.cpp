@@ -11,6 +11,7 @@
 constexpr size_t receiveSize = 2048;
 constexpr size_t longestChatLine = 89;
 constexpr uint32_t keptChatLines = 8;
+constexpr int shortAnswer = 2, longAnswer = 15; ///< polls between two to those who are in no session
 
 // Out
 
@@ -66,9 +67,12 @@ bool Session::ReadDescription(InputPacket& message, NetPeer& peer, bool isSender
     if (message.IsShort() || (hosting && (id != peer.id || count != peer.playerCount)))
         return false;
 
-    if (hosting) // who has given the colours
+    if (hosting) // who gives the colours, and from whose lists nobody hides
         for (size_t i = 0; i < players.size(); ++i)
+        {
             players[i].colour = peer.players[i].colour;
+            players[i].notRacing = peer.players[i].notRacing;
+        }
     peer.players = players;
     peer.playerCount = count;
     peer.bandwidth = bandwidth;
@@ -103,13 +107,17 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
         return;
     if (IsQuestion(datagram))
     {
-        if (answerQuestion)
+        if (answerQuestion && MayAnswer(longAnswer))
             answerQuestion(datagram, from);
         return;
     }
     const int type = datagram[datagramHeader];
     if (hosting && (type == Find || type == Query))
+    {
+        if (!MayAnswer(shortAnswer))
+            return;
         return type == Find ? AnswerFind(from) : AnswerQuery(from);
+    }
 
     NetPeer* const peer = FindSender(ReadSender(datagram), from);
     if (peer)
@@ -122,6 +130,18 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
     { return Dispatch(peer, from, messageType, message); };
     if (!ForEachMessage(datagram, visit) && type != GoAway)
         SayAlone(wire, from, GoAway);
+}
+
+/// Whoever asks may have written another's address on it, who then gets answers that are longer than the questions. So
+/// there are some at once, and after them one in `pause` polls.
+bool Session::MayAnswer(int pause)
+{
+    constexpr int saved = 60; ///< polls
+    const int next = std::max(nextAnswer, polls - saved) + pause;
+    if (next > polls)
+        return false;
+    nextAnswer = next;
+    return true;
 }
 
 /// The number in a datagram names its sender, but anybody may write it: only the machine that has it is believed.

@@ -40,7 +40,7 @@ struct Race
     /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();
 
-    /// Who is ahead, without any consequence.
+    /// Who is ahead, without any consequence for the race.
     void FindOrder();
     /// By the number of its entry; null for an empty one.
     RaceBike* FindBike(int index) const;

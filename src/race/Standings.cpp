@@ -120,7 +120,10 @@ void Race::FindOrder()
 {
     Sort(order, IsAhead);
     for (size_t i = 0; i < order.size(); ++i)
+    {
+        order[i]->events.overtake |= int(i) < order[i]->position;
         order[i]->position = int(i);
+    }
 }
 
 void UpdatePositions(Race& race)

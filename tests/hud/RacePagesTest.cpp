@@ -101,14 +101,16 @@ TEST_P(RacePagesTest, TheGridWaitsForThePlayer)
 
 TEST_P(RacePagesTest, EverybodyIsWaitedFor)
 {
-    std::vector<std::string> missing = {"Lotte", "Ole"};
-    ShowWaitingForPlayers([&] { return missing; },
-                          [&](const std::string& name) { std::erase(missing, name); });
+    std::vector<MissingPlayer> missing = {{4, "Guest"}, {8, "Guest"}};
+    ShowWaitingForPlayers(
+        [&] { return missing; }, [&](int peer)
+        { std::erase_if(missing, [peer](const MissingPlayer& player) { return player.peer == peer; }); });
     const StartStep before = race->start.step;
     Press({Down, A, A}); // the answer that removes nobody is chosen
     EXPECT_EQ(missing.size(), 2u);
     Press({A, Right, A});
-    EXPECT_EQ(missing, std::vector<std::string>{"Lotte"});
+    ASSERT_EQ(missing.size(), 1u);
+    EXPECT_EQ(missing[0].peer, 4);
     EXPECT_EQ(race->start.step, before);
     Press({A}); // the last one comes while the player is asked about him
     missing.clear();

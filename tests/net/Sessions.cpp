@@ -95,6 +95,79 @@ TEST(Sessions, WhoVanishesIsMissedAfterSomeSeconds)
     EXPECT_EQ(party[1].failure, TextId(textConnectionLost));
 }
 
+TEST(Sessions, WhoWasAwayTooLongHasLostTheConnection)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(300);
+    for (int i = 0; i < 800; ++i)
+    {
+        party.network.Advance();
+        party[0].Poll(PeerState::Lobby);
+    }
+    party.Run(100);
+    EXPECT_EQ(party[1].failure, TextId(textConnectionLost)) << "and the game goes on";
+}
+
+TEST(Sessions, NobodyHidesFromTheHost)
+{
+    Party party(1);
+    party.JoinAll();
+    party[1].here->players[0].notRacing = true;
+    party.Run(300);
+    EXPECT_EQ(NamesAt(party[0]).size(), 2u);
+}
+
+/// Whoever writes another's address on his datagrams must not bring him many more.
+TEST(Sessions, ForgedDatagramsHaveShortAnswers)
+{
+    MemoryNetwork network;
+    MemoryWire wire(network, IpOf(0)), other(network, IpOf(1));
+    SessionOptions options;
+    Session host(Session::Kind::Lan, options, wire, 0x89ABCDEF);
+    host.Host(0, {{.name = "Host"}});
+    const auto send = [&](const OutputPacket& message)
+    {
+        DatagramBuilder datagram;
+        datagram.Add(message.Bytes());
+        other.Send({IpOf(0), gamePort}, datagram.Finish(0));
+        network.Advance();
+        host.Poll(PeerState::Lobby);
+    };
+    SizedOutputPacket<32> request;
+    request.Put(JoinRequest);
+    request.Put<uint32_t>(1);
+    request.Put(protocolVersion);
+    request.Put<uint16_t>(1); // player
+    WriteNetAddress(request, {});
+    request.Put<uint8_t>(0);
+    send(request);
+    EXPECT_EQ(host.CountPlayers(), 2);
+    for (int guess = 1; guess <= 20; ++guess) // everybody may know the host's number
+    {
+        SizedOutputPacket<256> answer;
+        answer.Put(JoinAnswer);
+        answer.Put(uint16_t(host.here->id + 4 * guess));
+        answer.Put<uint8_t>(1);
+        WriteNetAddress(answer, {});
+        answer.Put<uint16_t>(64);
+        NetPlayer().WriteRecord(answer);
+        send(answer);
+    }
+    for (int i = 0; i < 600; ++i)
+        host.Poll(PeerState::Lobby);
+    EXPECT_LT(wire.sent, 100u);
+
+    wire.sent = 0;
+    for (int i = 0; i < 6000; ++i)
+    {
+        other.Send({IpOf(0), gamePort}, std::array<uint8_t, 3>{1, 0, Find});
+        if (i % 100 == 0)
+            host.Poll(PeerState::Lobby);
+    }
+    EXPECT_LT(wire.sent, 5000u) << "in a second";
+}
+
 TEST(Sessions, LinesReachEverybodyOnce)
 {
     Party party(2);

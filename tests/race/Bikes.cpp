@@ -68,6 +68,19 @@ TEST_F(Bikes, TheControlsWaitForTheStart)
     EXPECT_GT(bike.controls.throttle, 100) << "the computer rides on";
 }
 
+TEST_F(Bikes, NamesOutOfRecordingsOpenOnlyFilesOfTheGame)
+{
+    StartRace(2, 1);
+    const std::string known = bikeGameData[0].FindModel();
+    EXPECT_EQ(known, "rudoz_2004/bikes/" + std::string(bikeGameData[0].meshName));
+    for (const char* const name : {"gp_of_another_version", "../../tracks/x"})
+    {
+        bikeGameData[0].meshName.Set(name);
+        race.reset();
+        race = std::make_unique<Race>(tracks[2]); // a file that isn't there would end the program
+    }
+}
+
 /// Laps, sectors and splits end in the tick in which the bike crosses their line.
 TEST_F(Bikes, TimesAreRightToTheTick)
 {

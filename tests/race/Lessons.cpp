@@ -2,12 +2,15 @@
 
 #include "RaceDay.h"
 #include "core/GameState.h"
+#include "core/SettingsLines.h"
 #include "gamedata/GhostFiles.h"
 #include "input/PlayerInput.h"
 #include "race/Ghosts.h"
 #include "race/lessons/Challenges.h"
 
-/// The lesson and the challenge of the game's own data, ridden well by the computer and badly by nobody.
+#include <set>
+
+/// The lessons and the challenge of the game's own data, ridden well by the computer and badly by nobody.
 class LessonTest : public RaceDay
 {
 protected:
@@ -18,7 +21,12 @@ protected:
         LoadTutorials();
         LoadChallenges();
     }
-    ~LessonTest() override { PlayerInputs[0].Clear(); }
+    ~LessonTest() override
+    {
+        PlayerInputs[0].Clear();
+        raceSettings.tutorial = 0;
+        ExecuteConfigLine("tutorial/override/racing_line = true");
+    }
 
     Race& Start(GameMode mode)
     {
@@ -50,9 +58,65 @@ protected:
     }
 };
 
+/// Brakes for the next box in which a lesson wants the rider to stop.
+static void StopInBoxes(const RaceBike& bike, std::vector<const EventBox*>& boxes)
+{
+    constexpr float braking = 6, standing = 0.5f;
+    if (boxes.empty())
+        return;
+    const BoxShape& box = boxes.front()->shape;
+    const float left = std::max(Dot(box.centre - bike.pose.position, box.axis), 0.0f),
+                speed = bike.physics->body.speed;
+    PCJoystickInput& thumbs = PlayerInputs[0];
+    if (speed > std::sqrt(2 * braking * left) || left < 1)
+    {
+        thumbs.throttle = 0;
+        thumbs.brake = thumbs.frontBrake = thumbs.backBrake = 255;
+    }
+    if (box.Contains(bike.pose.position) && speed < standing)
+        boxes.erase(boxes.begin());
+}
+
+/// Closes and opens the throttle twice while the bike leans.
+static void Slide(const RaceBike& bike, int& ticks)
+{
+    constexpr float leant = 40;
+    if (std::fabs(bike.physics->body.leanAngle) > leant && ticks < 60)
+        PlayerInputs[0].throttle = ticks < 24 && ticks % 12 < 4 ? 0 : 255, ++ticks;
+}
+
+TEST_F(LessonTest, EveryLessonCanBePassed)
+{
+    ExecuteConfigLine("tutorial/override/racing_line = false"); // as the game is shipped
+    for (int number = 0; number < mostTutorials; ++number)
+    {
+        raceSettings.tutorial = number;
+        Start(GameMode::Tutorial);
+        ASSERT_TRUE(race->school && race->school->lesson) << number;
+        const Tutorial& lesson = *race->school->lesson;
+        std::vector<const EventBox*> stops;
+        for (const EventBox& box : race->school->world.boxes)
+            if (box.kind == EventBox::Kind::Brake)
+                stops.push_back(&box);
+        const bool slides = lesson.data.tutorialName.Text() == std::string_view("powerslide");
+        RaceBike& bike = *race->bikes[0];
+        int slideTicks = 0;
+        while (lesson.result == Tutorial::Result::None)
+        {
+            ComputerRider(bike.computer).Ride(bike, PlayerInputs[0]);
+            StopInBoxes(bike, stops);
+            if (slides)
+                Slide(bike, slideTicks);
+            race->Advance();
+            race->Conclude();
+        }
+        EXPECT_EQ(lesson.result, Tutorial::Result::Passed)
+            << lesson.data.tutorialName.Text() << " after " << lesson.timer.elapsed << " s";
+    }
+}
+
 TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
 {
-    raceSettings.tutorial = 0;
     for (const bool rides : {true, false})
     {
         Start(GameMode::Tutorial);
@@ -69,33 +133,43 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
     Start(GameMode::Tutorial);
     Ride(20, true);
     EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);
-    raceSettings.tutorial = 0;
 }
 
 /// From the explanation to the guide, whom the computer rides without a recorded lap, and from him to the player.
 TEST_F(LessonTest, TheGuideShowsItFirst)
 {
-    raceSettings.tutorialMode = 1;
-    Start(GameMode::Tutorial);
-    raceSettings.tutorialMode = 0;
-    Tutorial& lesson = *race->school->lesson;
-    EXPECT_EQ(lesson.phase, Tutorial::Phase::Preview);
-    lesson.StepPhase();
-    SetGameStateFlags(InRace);
-    race->Reset();
-    EXPECT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
-    const Vector3 start = lesson.GetRider().pose.position;
-    for (int tick = 0; tick < 60 * 60 && !(GetGameStateFlags() & Leaving); ++tick)
+    for (int number = 0; number < mostTutorials; ++number)
     {
-        race->Advance();
-        race->Conclude();
+        raceSettings.tutorial = number;
+        raceSettings.tutorialMode = 1;
+        Start(GameMode::Tutorial);
+        raceSettings.tutorialMode = 0;
+        Tutorial& lesson = *race->school->lesson;
+        EXPECT_EQ(lesson.phase, Tutorial::Phase::Preview);
+        lesson.StepPhase();
+        SetGameStateFlags(InRace);
+        race->Reset();
+        EXPECT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
+        const Vector3 start = lesson.GetRider().pose.position;
+        const RaceBike& guide = lesson.GetGuide();
+        std::set<const EventBox*> stops;
+        while (!(GetGameStateFlags() & Leaving))
+        {
+            race->Advance();
+            race->Conclude();
+            for (const EventBox& box : race->school->world.boxes)
+                if (box.kind == EventBox::Kind::Brake && box.Contains(guide.pose.position) &&
+                    guide.physics->body.speed < 0.5f)
+                    stops.insert(&box);
+        }
+        EXPECT_TRUE(race->school->world.boxes.back().Contains(guide.pose.position)) << number;
+        EXPECT_EQ(int(stops.size()), lesson.data.brakeBoxLimit);
+        EXPECT_LT(Vec3Length(lesson.GetRider().pose.position - start), 1);
+        SetGameStateFlags(InRace);
+        race->Reset();
+        EXPECT_EQ(lesson.phase, Tutorial::Phase::Lesson);
+        EXPECT_FALSE(guide.isGuide);
     }
-    EXPECT_TRUE(race->school->world.boxes.back().Contains(lesson.GetGuide().pose.position));
-    EXPECT_LT(Vec3Length(lesson.GetRider().pose.position - start), 1);
-    SetGameStateFlags(InRace);
-    race->Reset();
-    EXPECT_EQ(lesson.phase, Tutorial::Phase::Lesson);
-    EXPECT_FALSE(lesson.GetGuide().isGuide);
 }
 
 /// "tutorial/ghost/record": what a rider shows in a lesson becomes its guide's lap.

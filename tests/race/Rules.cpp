@@ -96,6 +96,20 @@ TEST_F(Rules, AGuestOfASessionCatchesUpWithItsClock)
     EXPECT_EQ(race.clock, -59) << "but not for a host who has left the race";
 }
 
+/// A slow machine leaves out ticks, and who comes late even more: neither wins by them.
+TEST_F(Rules, LeapsOfTheClockCount)
+{
+    Race& race = StartRace(2, 1);
+    for (int tick = 0; tick < 400; ++tick)
+    {
+        race.hostClock = tick % 50 == 0 ? race.clock + 3 : tick == 330 ? 5000 : INT_MIN;
+        race.Advance();
+        ASSERT_EQ(int(race.bikes[0]->times.race), std::max(race.clock + 1, 0));
+        race.Conclude();
+    }
+    EXPECT_GT(race.clock, 5000);
+}
+
 TEST_F(Rules, WhoFinishesKeepsThePlace)
 {
     Race& race = StartRace(2, 4);
@@ -112,6 +126,8 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
     UpdatePositions(race);
     EXPECT_EQ(ResultsOf(race), (std::vector{1, 0, 2, 3}));
     EXPECT_TRUE(race.bikes[1]->events.victory);
+    EXPECT_TRUE(race.bikes[1]->events.overtake);
+    EXPECT_FALSE(race.bikes[0]->events.overtake);
     EXPECT_EQ(race.bikes[3]->laps, 1) << "it may end the lap that it is in";
     EXPECT_EQ(FindRaceStep(race), StartStep::PeopleFinished);
 

@@ -1,9 +1,10 @@
 // Links: common
 // Makes the files of riding lessons and challenges:
 //
-//     lessons SOURCES DATA      NAME.lesson gives DATA/tracks/NAME/tutorial/, NAME.challenge gives DATA/challenges/NAME/
+//     lessons SOURCES DATA      NAME.lesson gives DATA/tracks/TRACK/tutorial/NAME/, NAME.challenge DATA/challenges/NAME/
 //
-// Places are metres along the road of a track whose files already lie in DATA. assets/race/README.md has the words.
+// Places are metres along the road of the track that the first line names, whose files already lie in DATA.
+// assets/race/README.md has the words.
 
 #include "common/ByteWriter.h"
 #include "common/Save.h"
@@ -126,8 +127,8 @@ private:
         if (word == "start")
         {
             lines.Keyword("at");
-            const float along = lines.Number("the place");
-            for (const Vector3& v : {road.Place(along, 0), road.At(along).direction, Vector3{0, 1, 0}})
+            const TrackSplinePoint& at = road.At(lines.Number("the place"));
+            for (const Vector3& v : {at.linePosition, at.direction, Vector3{0, 1, 0}})
                 Put(starts, v);
             ++startCount;
         }
@@ -239,19 +240,14 @@ static void WriteChallenge(SourceLines& lines, const Road& road, const fs::path&
 
 static void Make(const fs::path& source, const fs::path& data)
 {
-    const bool isLesson = source.extension() == ".lesson";
     SourceLines lines(source);
-    std::string track = source.stem();
-    if (!isLesson)
-    {
-        lines.NextLine();
-        lines.Keyword("track");
-        track = lines.Word();
-        lines.EndLine();
-    }
+    lines.NextLine();
+    lines.Keyword("track");
+    const std::string track = lines.Word();
+    lines.EndLine();
     const Road road(data / "tracks" / track / (track + ".spline"));
-    if (isLesson)
-        Lesson(lines, road).Write(data / "tracks" / track / "tutorial");
+    if (source.extension() == ".lesson")
+        Lesson(lines, road).Write(data / "tracks" / track / "tutorial" / source.stem());
     else
         WriteChallenge(lines, road, data / "challenges" / source.stem());
 }

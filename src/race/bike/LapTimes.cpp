@@ -204,6 +204,12 @@ static bool Starts(const RaceBike& bike)
     return bike.race.clock >= 0;
 }
 
+/// The race's clock leaps when it follows a session's. Who leaves out ticks must not win by them.
+static uint32_t TicksSinceLast(const Race& race)
+{
+    return uint32_t(std::max(race.clock - std::max(race.lastClock, -1), 1));
+}
+
 void LapTimes::Update(RaceBike& bike)
 {
     if (bike.race.replay.isPlaying)
@@ -226,7 +232,7 @@ void LapTimes::Update(RaceBike& bike)
         }
         if (!bike.HasFinished())
         {
-            ++race;
+            race += TicksSinceLast(bike.race);
             const auto& order = bike.race.order;
             lapsDown = order.empty() ? 0 : std::clamp(order.front()->laps - bike.laps, 0, 3);
         }

@@ -192,7 +192,7 @@ void RaceBike::FollowRoad()
 
     const int lapBefore = cursor.highestLap;
     wonLapUnseen = false;
-    if (!cursor.Locate(race.track, pose.position, true, entry.IsComputer(), &wonLapUnseen))
+    if (!cursor.Locate(race.track, pose.position, true, !entry.IsComputer(), &wonLapUnseen))
         Respawn();
     crossedLine = cursor.highestLap > lapBefore;
 

@@ -1,5 +1,5 @@
 #pragma once
-// What a riding lesson adds to its track, out of the files in "tracks/NAME/tutorial/".
+// What a riding lesson adds to its track, out of the files in "tracks/NAME/tutorial/LESSON/".
 
 #include "race/lessons/EventBoxes.h"
 #include "race/track/Track.h"
@@ -9,8 +9,8 @@
 
 struct GamelogicData
 {
-    /// Reads the files of a folder of the track, "/tutorial". One that is missing or broken ends the program with its
-    /// name. Loose objects join the world.
+    /// Reads the files of a folder of the track, such as "/tutorial/hairpin". One that is missing or broken ends the
+    /// program with its name. Loose objects join the world.
     GamelogicData(const Track& track, const std::string& folder);
     GamelogicData(const GamelogicData&) = delete;
 

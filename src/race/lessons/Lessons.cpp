@@ -203,7 +203,11 @@ void Tutorial::Tick()
     if (timer.running)
         timer.elapsed += 1.0f / 60;
     if (state == State::Demonstrating)
+    {
+        if (guide.isGuide)
+            Demonstrate();
         CheckGhostEnd();
+    }
     else if (state == State::Checking)
         Evaluate();
     else if (state == State::WaitingForStart && race.start.step == StartStep::Racing)
@@ -298,6 +302,15 @@ bool Tutorial::IsAtFinish(const RaceBike& bike) const
     return finish.Contains(bike.pose.position) && isForward != initCheats[Cheat::ReverseTrack];
 }
 
+/// Throttle closed, brakes on.
+static void Hold(GPBike& bike)
+{
+    bike.throttleTarget = bike.throttle = 0;
+    bike.brakeTarget = bike.brake = 1;
+    bike.frontBrakeTarget = bike.frontBrake = 0.6f;
+    bike.backBrakeTarget = bike.backBrake = 1;
+}
+
 // The kinds
 
 namespace
@@ -375,7 +388,10 @@ struct TutorialPowerslides : TutorialCornering
     }
     void Judge() override
     {
-        const bool slides = rider.SlideValue() != 0 && !rider.physics->body.crashed;
+        // At the start the wheel spins under an upright bike.
+        const GPBike& body = rider.physics->body;
+        const bool slides = rider.SlideValue() != 0 && !body.crashed &&
+                            std::fabs(body.leanAngle) > body.handling.powerslideMinLean;
         if (slides && !isSliding)
         {
             PlaySound(Sample::StepDone);
@@ -406,9 +422,20 @@ struct TutorialBraking : Tutorial
         isCrossing = false;
         box = Find([](const EventBox& candidate) { return candidate.before == 0; });
     }
+    void Demonstrate() override
+    {
+        constexpr float braking = 6; // metres a second, each second
+        if (!box)
+            return;
+        GPBike& body = guide.physics->body;
+        const float left = Dot(box->shape.centre - guide.pose.position, box->shape.axis);
+        if (body.speed < standing && box->Contains(guide.pose.position))
+            box = FindNext();
+        else if (body.speed * body.speed > 2 * braking * left)
+            Hold(body);
+    }
     void Judge() override
     {
-        constexpr float standing = 0.5f; // metres a second
         if (!box)
             return;
         if (!box->Contains(rider.pose.position))
@@ -425,8 +452,7 @@ struct TutorialBraking : Tutorial
             ++stops;
             PlaySound(Sample::StepDone);
             Warn(Warning::GoodStop);
-            const uint32_t next = box->next;
-            box = Find([next](const EventBox& candidate) { return candidate.id == next; });
+            box = FindNext();
             if (stops == data.brakeBoxLimit || !box)
                 Pass();
         }
@@ -440,7 +466,12 @@ struct TutorialBraking : Tutorial
                 return &candidate;
         return nullptr;
     }
+    const EventBox* FindNext() const
+    {
+        return Find([this](const EventBox& candidate) { return candidate.id == box->next; });
+    }
 
+    static constexpr float standing = 0.5f; ///< metres a second
     int stops = 0;
     bool isCrossing = false;
     const EventBox* box = nullptr; ///< the next one
@@ -468,7 +499,8 @@ static constexpr struct
 // The manager
 
 TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
-    : world(race.track, "/tutorial"), narration(std::string(data.tutorialName) + GetLanguageName())
+    : world(race.track, "/tutorial/" + std::string(data.tutorialName)),
+      narration(std::string(data.tutorialName) + GetLanguageName())
 {
     if (world.startPoints.empty() || world.boxes.empty() || !FindBike(race, BikeEntry::Rider::Human) ||
         !FindBike(race, BikeEntry::Rider::Ghost))
@@ -489,15 +521,6 @@ TutorialManager::~TutorialManager()
 {
     if (IsStreamPlaying(StreamKind::Speech))
         StopStream(StreamKind::Speech);
-}
-
-/// Throttle closed, brakes on.
-static void Hold(GPBike& bike)
-{
-    bike.throttleTarget = bike.throttle = 0;
-    bike.brakeTarget = bike.brake = 1;
-    bike.frontBrakeTarget = bike.frontBrake = 0.6f;
-    bike.backBrakeTarget = bike.backBrake = 1;
 }
 
 void TutorialManager::Continue()

@@ -119,6 +119,8 @@ public:
     bool isExplained = false; ///< a page has said what it is about
 
 protected:
+    /// What the computer doesn't do by itself while it rides as the guide.
+    virtual void Demonstrate() {}
     /// The rule of the lesson's kind, in each tick without a result.
     virtual void Judge() = 0;
     /// Forgets what the rule has seen.

@@ -14,13 +14,14 @@
 #include <algorithm>
 #include <utility>
 
-/// Where the left hand holds the bike, from the rider's origin. The eighth of a bike's points is its grip.
+/// Where the left hand holds the bike, from the rider's origin. The eighth of a bike's points is its grip; older files lack
+/// it.
 static Vector3 FindGrip(const RaceBike& bike)
 {
-    const std::string folder = bike.entry.extremeModel ? "bikes_extreme/" : "rudoz_2004/";
-    Loader loader(folder + (bike.data.customBike ? "custom/" : "bikes/") + std::string(bike.data.meshName) +
-                  ".pivots");
+    Loader loader(bike.data.FindModel() + ".pivots");
     std::array<Vector3, 8> points;
+    if (size_t(loader.BytesLeft()) < sizeof points)
+        return clipGrip;
     loader.Read(points.data(), sizeof points);
     return points.back() + Vector3{0, 0, halfWheelbase};
 }

@@ -602,8 +602,8 @@ void Powerslide(Rider& rider, bool mayChange)
 void StartFinish(Rider& rider, Outcome outcome)
 {
     rider.outcome = outcome;
-    rider.finishDelay = 120 + Draw(rider, 600);
     ChooseMovement(rider, ClipToNeutral | (Tucked(rider) < 0.2f ? ClipHigh : ClipLow));
+    rider.finishDelay = 120 + Draw(rider, 600);
 }
 
 static uint32_t KindForOutcome(Outcome outcome)

@@ -10,6 +10,9 @@
 
 #include "race/rider/Animation.h"
 
+/// Where the clips' left grip is ("place grip" in assets/figures/rider/poses.txt).
+constexpr Vector3 clipGrip{0.262f, 0.832f, 0.384f};
+
 class RiderReach
 {
 public:

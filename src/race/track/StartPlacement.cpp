@@ -105,7 +105,7 @@ static void ScatterBikes(Race& race)
     }
 }
 
-void PlaceBikesAtStart(Race& race, bool recorded)
+void PlaceBikesAtStart(Race& race)
 {
     const bool fromPits = raceSettings.forcePitStart || raceSettings.pitLaneStart;
     const GameMode mode = raceSettings.mode;
@@ -114,13 +114,11 @@ void PlaceBikesAtStart(Race& race, bool recorded)
     for (size_t i = 0; i < race.bikes.size(); ++i)
     {
         RaceBike& bike = *race.bikes[i];
-        if (recorded)
-            bike.position = int(i);
-        if (recorded || !fromPits)
+        if (!fromPits)
             PlaceOnGrid(bike);
         else if (i == 0 || !others)
             PlaceBikeInPitLane(bike);
     }
-    if (!recorded && fromPits && others)
+    if (fromPits && others)
         ScatterBikes(race);
 }

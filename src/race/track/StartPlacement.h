@@ -6,8 +6,8 @@ struct Race;
 struct StartPoint;
 
 /// Before each start. Where the settings ask for it, bikes start from the pit lane; in practice and qualifying only the
-/// first one does, and the others are on their way. `recorded`: a saved race is watched, which starts from the grid.
-void PlaceBikesAtStart(Race& race, bool recorded = false);
+/// first one does, and the others are on their way.
+void PlaceBikesAtStart(Race& race);
 /// One bike, in the place of its grid position.
 void PlaceBikeInPitLane(RaceBike& bike);
 /// One bike at a point of the track, with no lap ridden yet; at rest, or as fast as the next stretch allows.

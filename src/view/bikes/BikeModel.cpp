@@ -40,40 +40,6 @@ BikeShape::BikeShape(const std::string& name, Texture* parts, Texture* windscree
 
 // Which files
 
-const char* ClassFolder(GameType type)
-{
-    return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
-}
-
-// Names may come from recordings and other players: only those that the game's own tables have are opened.
-
-/// A place in bikeLiveries.
-static int FindCustomLivery(const BikeGameData& data)
-{
-    const std::string name(data.meshName);
-    for (int i = 0; i < bikeLiveryCount; ++i)
-        if (const BikeLiveryData& livery = bikeLiveries[size_t(i)];
-            livery.key.IsSet() && name == std::string(livery.bikeMesh))
-            return i;
-    return 0;
-}
-
-static std::string FindModelName(const BikeGameData& data)
-{
-    if (data.customBike)
-    {
-        const BikeLiveryData& livery = bikeLiveries[size_t(FindCustomLivery(data))];
-        return std::string(ClassFolder(livery.type)) + "custom/" + std::string(livery.bikeMesh);
-    }
-    const std::string name(data.meshName);
-    const BuiltInRiderData* rider = GetBuiltInRider(0);
-    for (int i = 0; i < BuiltInRiderCount(); ++i)
-        if (const BuiltInRiderData* const other = GetBuiltInRider(i);
-            other && name == std::string(other->bikeMesh))
-            rider = other;
-    return std::string(ClassFolder(rider->type)) + "bikes/" + std::string(rider->bikeMesh);
-}
-
 std::string FindPartsName(const BikeModelData* model)
 {
     static constexpr const char* sheets[] = {"generic_gp", "generic_ex600", "generic_ex1000",
@@ -106,7 +72,7 @@ void LoadBikeModels()
             models->parts[FindPartsName(GetBikeModel(bike->data.bikeModelIndex))];
         if (!parts)
             parts = LoadTexture(FindPartsName(GetBikeModel(bike->data.bikeModelIndex)));
-        const std::string name = FindModelName(bike->data);
+        const std::string name = bike->data.FindModel();
         // Each painted bike has a shape of its own, which wears the paint.
         const std::string owner = bike->data.customBike ? std::to_string(bike->index) : "";
         std::unique_ptr<BikeShape>& model = models->byName[name + owner];
@@ -115,8 +81,8 @@ void LoadBikeModels()
         models->ofBike[size_t(bike->index)] = model.get();
         if (bike->data.customBike)
         {
-            models->liveries.push_back(painter.PaintBike(FindCustomLivery(bike->data), bike->data.bikeNumber,
-                                                         bike->data.appearance));
+            models->liveries.push_back(
+                painter.PaintBike(bike->data.FindLivery(), bike->data.bikeNumber, bike->data.appearance));
             model->mesh.BindExternal(3, models->liveries.back().get());
         }
     }

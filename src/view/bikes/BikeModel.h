@@ -56,8 +56,6 @@ struct BikeShape
     std::array<Vector3, PointCount> points;
 };
 
-/// The folder of a class of bikes, with its slash.
-const char* ClassFolder(GameType type);
 /// The sheet of parts that all bikes of a category share.
 std::string FindPartsName(const BikeModelData* model);
 
