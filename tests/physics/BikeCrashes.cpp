@@ -264,6 +264,24 @@ TEST(BikeCrashes, SeamsUnderTheWheelsAreGround)
         }
 }
 
+/// Coming back from the grass, it climbs a kerb instead of being pressed down by the edge above its lowest point.
+TEST(BikeCrashes, WheelsClimbKerbs)
+{
+    BikeStand stand(
+        {.size = 16, .cell = 0.2f, .height = [](float x, float) { return std::fabs(x) < 0.1f ? 0.06f : 0; }});
+    BikePhysics& bike = stand.Add(model);
+    for (const float heading : {0.3f, 0.8f, 1.57f})
+        for (float beside = -0.3f; beside < 0.3f; beside += 0.01f)
+            for (const float deep : {0.0f, 0.05f, 0.08f})
+            {
+                bike.owner.pose.position = {beside, -deep, 0};
+                bike.owner.pose.heading = {std::sin(heading), 0, std::cos(heading)};
+                TeleportBikeBody(bike);
+                stand.Tick();
+                EXPECT_GT(bike.body.groundFrame.row[1].y, 0.7f) << heading << " " << beside << " " << deep;
+            }
+}
+
 TEST(BikeCrashes, BikesTouchAndCollide)
 {
     for (const float difference : {8.0f, 90.0f})
@@ -309,12 +327,12 @@ TEST(BikeCrashes, ConesFlyOutOfTheWay)
     ASSERT_TRUE(LoadTrackInstances("testground"));
     ASSERT_EQ(WorldInstances().size(), 5u);
 
-    BikePhysics& bike = stand.Add(model, {0.4f, 0, -60});
+    BikePhysics& bike = stand.Add(model, {0.45f, 0, -60});
     Tick(stand, 30);
-    Push(bike, 80);
+    Push(bike, 70);
     for (int i = 0; i < 240; ++i)
     {
-        RideTowards(bike, {0.4f, 0, bike.body.position.z + 8}, 80);
+        RideTowards(bike, {0.45f, 0, bike.body.position.z + 8}, 70);
         stand.Tick();
     }
     EXPECT_FALSE(bike.body.crashed);

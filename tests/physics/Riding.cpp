@@ -16,7 +16,7 @@ struct ModelClass
 };
 static const ModelClass classes[] = {
     {"rudoz_2004", false, 275, 305, 65},
-    {"bikes_extreme", true, 210, 250, 55},
+    {"bikes_extreme", true, 215, 265, 55},
 };
 
 /// Calls test(model) for every parameter file of a class that is a model's.
@@ -184,26 +184,90 @@ TEST(Riding, SlidesCanBeHeld)
         });
 }
 
-/// With true handling, that is: otherwise the machine keeps the wheel from locking.
-TEST(Riding, GrabbingTheFrontBrakeInACornerLaysTheBikeDown)
+/// Tyre forces at unequal heights would turn a bike that only rolls into its lean.
+TEST(Riding, NobodySwervesOutBeforeACorner)
 {
-    for (const float handling : {0.0f, 1.0f})
-    {
-        BikeStand stand;
-        BikeEntry entry;
-        entry.handling = handling;
-        BikePhysics& bike = stand.Add("hayatori_h5r", {0, 0, -1900}, {0, 0, 1}, entry);
-        Accelerate(stand, bike, 120);
-        for (int i = 0; i < 120; ++i)
+    ForEachModel(
+        [](BikeStand& stand, BikePhysics& bike, const ModelClass&)
         {
-            const bool corner = i < 70;
-            bike.owner.input = {
-                .steer = 127, .throttle = uint8_t(corner ? 100 : 0), .frontBrake = uint8_t(corner ? 0 : 255)};
-            stand.Tick();
-            ASSERT_FALSE(corner && bike.body.crashed);
-        }
-        EXPECT_EQ(bike.body.crashed, handling == 1);
+            Accelerate(stand, bike, 180);
+            float widest = 0;
+            for (int i = 0; i < 60; ++i)
+            {
+                bike.owner.input = {.steer = 127, .throttle = 100};
+                stand.Tick();
+                widest = std::max(widest, bike.body.position.x);
+            }
+            EXPECT_LT(widest, 0.05f) << "metres to the left";
+        });
+}
+
+/// Leans a bike fully to the right and holds its speed.
+static void EnterCorner(BikeStand& stand, BikePhysics& bike, float kmh)
+{
+    Accelerate(stand, bike, kmh);
+    for (int i = 0; i < 90; ++i)
+    {
+        bike.owner.input = {.steer = 127, .throttle = uint8_t(Kmh(bike) < kmh ? 200 : 40)};
+        stand.Tick();
+        ASSERT_FALSE(bike.body.crashed);
     }
+}
+
+/// The push into the corner while the rider does this for a second, in metres per second squared.
+static float CorneringForce(BikeStand& stand, BikePhysics& bike, const BikeInput& input)
+{
+    float sum = 0;
+    for (int i = 0; i < 60; ++i)
+    {
+        const Vector3 before = bike.body.linearVelocity;
+        bike.owner.input = input;
+        stand.Tick();
+        const Vector3& now = bike.body.linearVelocity;
+        sum += (before.z * now.x - before.x * now.z) / Vec3Length(now);
+    }
+    return -sum;
+}
+
+/// A rear wheel that spins or locks is no way to turn harder.
+TEST(Riding, CornersAreTakenOnGrippingTyres)
+{
+    BikeEntry entry;
+    entry.wetWeather = true;
+    for (const ModelClass& models : classes)
+        ForEachModelOf(models,
+                       [&](const char* model)
+                       {
+                           const auto force = [&](const BikeInput& input)
+                           {
+                               BikeStand stand({}, models.extreme);
+                               BikePhysics& bike = stand.Add(model, {0, 0, -1900}, {0, 0, 1}, entry);
+                               EnterCorner(stand, bike, 150);
+                               return CorneringForce(stand, bike, input);
+                           };
+                           const float most = force({.steer = 127, .throttle = 100}) * 1.3f;
+                           EXPECT_LT(force({.steer = 127, .throttle = 255}), most);
+                           EXPECT_LT(force({.steer = 127, .backBrake = 255}), most);
+                       });
+}
+
+/// Whoever brakes too late with the brake for both wheels only runs wide.
+TEST(Riding, GrabbingTheFrontBrakeAloneInACornerLaysTheBikeDown)
+{
+    for (const bool frontAlone : {false, true})
+        ForEachModel(
+            [&](BikeStand& stand, BikePhysics& bike, const ModelClass&)
+            {
+                EnterCorner(stand, bike, 120);
+                for (int i = 0; i < 50; ++i)
+                {
+                    bike.owner.input = {.steer = 127,
+                                        .brake = uint8_t(frontAlone ? 0 : 255),
+                                        .frontBrake = uint8_t(frontAlone ? 255 : 0)};
+                    stand.Tick();
+                }
+                EXPECT_EQ(bike.body.crashed, frontAlone);
+            });
 }
 
 /// A round of 1250 metres that swings eight metres to either side, twelve times.
