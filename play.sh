@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
 # Builds the game and starts it. Words are settings, such as: ./play.sh vmode/windowed=true
+# ./play.sh launcher starts the launcher instead.
 set -euo pipefail
 cd "$(dirname "$0")"
 . tools/prepare.sh
@@ -7,4 +8,22 @@ cd "$(dirname "$0")"
 install_packages
 configure build
 cmake --build build --target game
-exec build/game/tarvex "$@"
+
+# The programs keep profiles, replays, ghosts and settings beside them. So they are played from a folder of the player,
+# which outlives the build and which no test touches.
+own=${XDG_DATA_HOME:-$HOME/.local/share}/tarvex
+mkdir -p "$own"
+if [ ! -e "$own/save" ] && compgen -G 'build/game/save/Player *' >/dev/null; then
+    for kept in save ghost tarvex.cfg controls.cfg; do # they lay in the build once
+        [ ! -e "build/game/$kept" ] || mv "build/game/$kept" "$own"
+    done
+fi
+cp -f build/game/{tarvex,launcher} "$own"
+ln -sfn "$PWD"/build/game/{pcdata,tarvex_defaults.cfg,tarvex_pc.cfg} "$own"
+
+program=tarvex
+if [ "${1-}" = launcher ]; then
+    program=launcher
+    shift
+fi
+exec "$own/$program" "$@"

@@ -89,7 +89,10 @@ static void OpenGameWindow()
 {
     std::string problem;
     if (!platform::OpenWindow("Tarvex KVR 3", &problem))
-        FatalError("DirectX 9 not found", problem.c_str());
+    {
+        problem += "\n\nIt needs a desktop and a graphics driver for OpenGL 3.3.";
+        FatalError("The game can't open a window", problem.c_str());
+    }
 
     Loader file("(noassert)|misc/tarvex_icon.tex");
     TextureHeader icon;
@@ -100,9 +103,21 @@ static void OpenGameWindow()
     platform::SetWindowIcon(icon.width, icon.height, pixels);
 }
 
+/// A picture in the shape of old screens would have black bars beside it on a wide one: its dots become wide instead.
+static void FillWideScreen()
+{
+    int width, height;
+    platform::GetScreenSize(width, height);
+    const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
+    if (!vmode.windowed && !vmode.widescreen.locked && isWide(width, height) &&
+        !isWide(vmode.width, vmode.height))
+        vmode.widescreen = true;
+}
+
 static void StartGraphics()
 {
     OpenGameWindow();
+    FillWideScreen();
     InitGraphicsDevice();
     DumpSettings();
     if (!SetVideoMode())

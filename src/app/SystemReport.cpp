@@ -11,7 +11,7 @@
 #include <cstring>
 #include <ctime>
 
-static constexpr const char* buildLabel = "Linux build 1";
+const char* buildLabel = "Linux build";
 
 static void ReportProcessor()
 {

@@ -20,9 +20,10 @@ constexpr TextId textWhoRides = 1014, textOneRiderOnly = 1015, textSeveralRiders
 constexpr TextId textDeleteQuestion = 215; ///< %1
 constexpr TextId textNewGame = 497;
 constexpr TextId textCopyOf = 1902;         ///< %1 is another profile
-constexpr TextId textProfileIsMade = 1903;  ///< %1 is its name
+constexpr TextId textProfileIsMade = 1903;  ///< %1 is its name, %2 how to ride
 constexpr TextId textProfileExists = 1904;  ///< %1
 constexpr TextId textProfileNotMade = 1905; ///< %1
+constexpr TextId textKeysRide = 1909, textPadRides = 1911;
 
 // Single player
 

@@ -202,7 +202,7 @@ protected:
     {
         std::vector<Hint> hints = {{'B', LookupText(textLeaveLobby)}, {'Y', LookupText(textOptions)}};
         if (session && IsShared())
-            hints.push_back({'C', LookupText(textTalk)});
+            hints.push_back({'c', LookupText(textTalk)});
         if (session && (session->hosting || session->declined))
             hints.push_back({'A', LookupText(session->hosting ? textStartRace : textJoinRace)});
         return hints;

@@ -107,23 +107,22 @@ static void FindGames()
 
 // Opening
 
-static void ChooseClass(Session::Kind kind, Way way = Way::Onwards)
+void ChooseClass(Session::Kind kind, int first, bool asksForTrack, Way way)
 {
     std::vector<MenuItem> items;
-    const int first =
-        kind == Session::Kind::Lan ? 1 : 0; // over the network the Grand Prix has a row of its own
     for (int championship = first; championship < championshipCount; ++championship)
         items.push_back({ChampionshipName(championship)});
     GoToScreen(
         std::make_shared<MenuScreen>(LookupText(textClass), std::move(items)),
-        [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first) : GoBack(); }, -1, way);
+        [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first, asksForTrack) : GoBack(); }, -1, way);
 }
 
 static void ShareScreen()
 {
     if (ActivePlayers().size() > 1)
         return ChooseClass(Session::Kind::SplitScreen);
-    QuitToSignOn(SignInRule::SeveralPlayers, [] { ChooseClass(Session::Kind::SplitScreen, Way::Sideways); });
+    QuitToSignOn(SignInRule::SeveralPlayers,
+                 [] { ChooseClass(Session::Kind::SplitScreen, 0, false, Way::Sideways); });
 }
 
 // The menu
@@ -160,7 +159,7 @@ void ShowMultiplayerMenu(Way way)
             else if (row == HostGrandPrix)
                 ShowHostFlow(Session::Kind::Lan, 0);
             else if (row == HostExtreme)
-                ChooseClass(Session::Kind::Lan);
+                ChooseClass(Session::Kind::Lan, 1);
             else if (row == ByAddress)
                 AskWhereToJoin();
             else
@@ -222,7 +221,7 @@ static void FollowStartOrder()
 {
     const StartOrder order = std::exchange(startOrder, {});
     if (order.host)
-        return ShowHostFlow(Session::Kind::Lan, 0, true);
+        return ChooseClass(Session::Kind::Lan, 0, true);
     JoinAt(ReadAddress(order.connect));
 }
 

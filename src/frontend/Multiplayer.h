@@ -12,6 +12,8 @@ void ShowMultiplayerMenu(Way way = Way::Onwards);
 
 // The steps on the way, each in a file of its own
 
+/// Opens a game of a class that is chosen from `first` on.
+void ChooseClass(Session::Kind kind, int first = 0, bool asksForTrack = false, Way way = Way::Onwards);
 /// The last part of opening a game. `asksForTrack`: for that of a single race.
 void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack = false);
 /// Track and weather of the session's next race.

@@ -303,9 +303,11 @@ private:
                                      store(name);
                              },
                              {.mayGoBack = true, .pad = OwnerFor(player)});
-        AskForText(
-            {.title = LookupText(textNameSetup), .text = LookupText(textBikeSetupTitle), .maxLength = 32},
-            store, OwnerFor(player));
+        AskForText({.title = LookupText(textNameSetup),
+                    .text = LookupText(textBikeSetupTitle),
+                    .maxLength = 32,
+                    .maxWidth = 0.26f},
+                   store, OwnerFor(player));
     }
 
     const int player;

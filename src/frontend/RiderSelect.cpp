@@ -15,7 +15,7 @@
 
 using namespace look;
 
-constexpr TextId textPlayerChoose = 825, textChoose = 828;
+constexpr TextId textPlayerChoose = 825, textTurn = 827, textChoose = 828;
 constexpr TextId ratingTexts[] = {1736, 1737, 1738, 1739}; ///< cornering, braking, top speed, acceleration
 
 constexpr float panelRight = 0.44f;
@@ -113,7 +113,8 @@ int RiderSelectScreen::HandleInput(uint32_t buttons)
 
 std::vector<Hint> RiderSelectScreen::Hints() const
 {
-    std::vector<Hint> hints = {{'l', LookupText(textChange)}, {'B', LookupText(textBack)}};
+    std::vector<Hint> hints = {
+        {'l', LookupText(textChange)}, {'n', LookupText(textTurn)}, {'B', LookupText(textBack)}};
     if (const RiderChoice* const choice = Selected(); choice && !(choice->flags & RiderChoice::Locked))
         hints.push_back({'A', LookupText(textSelect)});
     return hints;

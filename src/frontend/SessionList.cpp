@@ -88,6 +88,6 @@ void ShowSessionList()
                    else if (size_t(row) < found.size())
                        JoinGame(found[size_t(row)].ip, gamePort, found[size_t(row)].championship);
                    else
-                       ShowHostFlow(Session::Kind::Lan, 0);
+                       ChooseClass(Session::Kind::Lan);
                });
 }

@@ -6,6 +6,7 @@
 #include "gamedata/Profiles.h"
 #include "gamedata/Settings.h"
 #include "gamedata/TextIds.h"
+#include "gamedata/UnlockableGoals.h"
 #include "ui/MenuScreen.h"
 #include "ui/TextPages.h"
 
@@ -186,7 +187,10 @@ private:
     static std::vector<EnumChoice> ListDifficulties()
     {
         std::vector<EnumChoice> choices = ListComputerRiders();
-        choices.back().enabled = AnyPlayerHasProfileFlag(); // it must be earned
+        const bool mustBeEarned =
+            std::ranges::any_of(unlockableGoals, [](const UnlockableGoalData& goal)
+                                { return goal.reward == UnlockableGoalData::Difficulty; });
+        choices.back().enabled = !mustBeEarned || AnyPlayerHasProfileFlag();
         return choices;
     }
 

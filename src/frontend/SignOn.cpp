@@ -339,7 +339,8 @@ private:
             [this, pad](const std::string& name)
             {
                 if (IsProfileSaved(name))
-                    ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileExists)));
+                    ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileExists)), {},
+                              [this, pad](int) { AskForName(pad); });
                 else
                     AskForBeginning(pad, name);
             },
@@ -368,7 +369,10 @@ private:
 
     void Confirm(int pad, const std::string& name, const std::string& copyOf)
     {
-        ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileIsMade)), {},
+        const bool hasPad = PlayerInputs[size_t(pad)].DeviceInHand() == platform::DeviceKind::Pad;
+        ShowAlert(FormatText("%(%s%s)s", name, LookupText(hasPad ? textPadRides : textKeysRide),
+                             LookupText(textProfileIsMade)),
+                  {},
                   [=, this](int)
                   {
                       if (!CreateProfile(name, copyOf))

@@ -9,6 +9,7 @@
 #include "frontend/OptionPages.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
+#include "net/NetGame.h"
 #include "sound/Soundtracks.h"
 #include "sound/Streams.h"
 #include "ui/MenuScreen.h"
@@ -40,7 +41,8 @@ public:
     {
         if (IsInMenus())
         {
-            extra = LookupText(textMusicShow);
+            if (!session) // which would go on without a player whose menus have ended
+                extra = LookupText(textMusicShow);
             items = {{.value = &effects}, {.value = &menuMusic}, {.value = &raceMusic}, {.value = &speech}};
         }
         else

@@ -9,7 +9,7 @@ struct BikeSetup
     static constexpr int middleLevel = 5;
     static constexpr float mostRatio = 5, mostRatioMultiplier = 50;
 
-    int frontTyre = 0, rearTyre = 0; ///< 1 to 3; 0 none chosen
+    int frontTyre = 0, rearTyre = 0; ///< 0 soft, 1 medium, 2 hard
     int frontSuspension = middleLevel, rearSuspension = middleLevel, rakeTrail = middleLevel; ///< 0 to 10
     std::array<float, 7> gearRatios{-1, -1, -1, -1, -1, -1, -1}; ///< -1: the bike's own
     float gearRatioMultiplier = -1;                              ///< -1: the bike's own

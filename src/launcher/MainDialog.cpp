@@ -50,6 +50,7 @@ MainDialog::MainDialog(Launcher& launcher)
         buttons[i] = &AddButton(
             {gap + i * buttonWidth, pictureHeight + gap, buttonWidth, buttonsHeight - 2 * gap}, "", deeds[i]);
     pageButton = &AddButton({width - 196, 12, 184, 30}, "", [this] { OpenPublisherPage(); });
+    pageButton->picture = picture.get();
     AddLanguages();
     OnRefresh([this] { SetCaptions(); });
     callback([](Fl_Widget* self, void*) { static_cast<MainDialog*>(self)->Quit(); });

@@ -95,6 +95,7 @@ void OpenLook(const std::string& folder)
     Fl::set_color(colours::redInLists, 252, 52, 30);
     Fl::set_boxtype(FL_UP_BOX, DrawFrame, 1, 1, 2, 2); // around open lists
 
+    Fl_Window::default_xclass("Tarvex");
     const Fl_PNG_Image icon((folder + "pcdata/launcher/icon.png").c_str());
     if (icon.w() > 0)
         Fl_Window::default_icon(&icon);
@@ -110,13 +111,15 @@ std::string PrintedOnKey(unsigned scanCode)
     return text;
 }
 
-/// A bar with slanted ends, as the game's menus have them.
-static void DrawSlab(int x, int y, int width, int height, Fl_Color colour)
+/// A bar with slanted ends, as the game's menus have them. Beside them the window's picture shows, if it has one there.
+static void DrawSlab(int x, int y, int width, int height, Fl_Color colour, Fl_Image* picture = nullptr)
 {
     constexpr float slope = 0.3f;
     const int room = int(float(height - 1) * slope) + 1;
     fl_color(colours::night);
     fl_rectf(x, y, width, height);
+    if (picture)
+        picture->draw(x, y, width, height, x, y);
     for (int row = 0; row < height; ++row)
     {
         const float shift = float(height - 1 - row) * slope;
@@ -158,7 +161,7 @@ void PushButton::draw()
 {
     const bool isChosen = active_r() && Fl::focus() == this;
     const bool isNear = active_r() && Fl::belowmouse() == this;
-    DrawSlab(x(), y(), w(), h(), isChosen ? colours::red : isNear ? colours::edge : colours::dusk);
+    DrawSlab(x(), y(), w(), h(), isChosen ? colours::red : isNear ? colours::edge : colours::dusk, picture);
     const Fl_Color colour = !active_r() ? colours::faint : isChosen ? colours::paper : colours::quiet;
     if (value.empty())
         return Print(text, x(), y(), w(), h(), colour, FL_ALIGN_CENTER, boldLetters);

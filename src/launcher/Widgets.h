@@ -54,6 +54,7 @@ public:
     std::string text;
     std::string value; ///< stands at the right end; the text is then at the left
     std::function<void()> used;
+    Fl_Image* picture = nullptr; ///< of the whole window, when the button lies on it
 
 protected:
     void draw() override;

@@ -126,6 +126,14 @@ void GetClientSize(int& width, int& height)
     SDL_GL_GetDrawableSize(window, &width, &height);
 }
 
+void GetScreenSize(int& width, int& height)
+{
+    SDL_Rect screen{};
+    SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
+    width = screen.w;
+    height = screen.h;
+}
+
 static void TakeText(const char* text)
 {
     typedCount = typedNext = 0;

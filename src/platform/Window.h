@@ -48,6 +48,8 @@ void RequestClose();
 void SetWindowMode(int width, int height, bool fullScreen);
 void HideWindow();
 void GetClientSize(int& width, int& height);
+/// Of the screen that the window is on; both 0 when nobody knows.
+void GetScreenSize(int& width, int& height);
 
 /// Takes the next event; false when none is waiting.
 bool PollEvent(Event& event);

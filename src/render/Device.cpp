@@ -33,7 +33,7 @@ void InitGraphicsDevice()
 {
     const std::vector<platform::GraphicsAdapter>& adapters = platform::GraphicsAdapters();
     if (adapters.empty())
-        FatalError("Can't find a suitable DirectX accelerator card", "The game needs OpenGL 3.3.");
+        FatalError("There is no suitable graphics driver", "The game needs OpenGL 3.3.");
 
     LogBlock block;
     for (size_t i = 0; i < adapters.size(); ++i)

@@ -45,8 +45,8 @@ void LoadPictures()
     for (int i = 0; i < 4; ++i)
         pictures.weather[i] = load((std::string("frontend/weather_") + weather[i] + ".tex").c_str());
     // By the letters of hints: the third button, Y in them, lies on the left of a pad.
-    const char* const pad[] = {"a", "b", "y", "x", "up_down", "left_right"};
-    for (int i = 0; i < 6; ++i)
+    const char* const pad[] = {"a", "b", "y", "x", "up_down", "left_right", "right_stick"};
+    for (int i = 0; i < 7; ++i)
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
 }
 
@@ -322,7 +322,7 @@ static Texture* HintIcon(char button)
 {
     // Copying and pasting are keys of their own, and a pad's two upper buttons.
     const char onPad = button == 'C' ? 'Y' : button == 'V' ? 'X' : button;
-    const size_t i = std::string_view("ABXYul").find(onPad);
+    const size_t i = std::string_view("ABXYuln").find(onPad);
     const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
     return isPadInHand && i != std::string_view::npos ? pictures.pad[i] : KeyIconTexture(button);
 }

@@ -77,7 +77,7 @@ struct Pictures
 {
     Texture *digits = nullptr, *signs = nullptr, *logo = nullptr;
     Texture* weather[4]{};
-    Texture* pad[6]{}; ///< buttons, for the hints A, B, X, Y, u and l
+    Texture* pad[7]{}; ///< buttons, for the hints A, B, X, Y, u, l and n
 };
 extern Pictures pictures;
 void LoadPictures();
@@ -133,7 +133,7 @@ std::string Running(const std::string& time);
 
 struct Hint
 {
-    char button; ///< A B X Y C V d on the right, u l on the left
+    char button; ///< A B X Y C V d on the right, u l n on the left; c is the C key, whatever is in hand
     std::string text;
 };
 

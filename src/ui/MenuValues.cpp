@@ -118,8 +118,6 @@ public:
         value.shown = before;
     }
 
-    void LeaveStarted() override { before.reset(); }
-
     int HandleInput(uint32_t buttons) override
     {
         IntValue* const value = GetValue();
@@ -163,7 +161,7 @@ public:
     }
 
 private:
-    std::shared_ptr<int> before; ///< the row of the menu shows it
+    const std::shared_ptr<int> before; ///< the row of the menu shows it
     int working;
 };
 

@@ -102,11 +102,17 @@ void CloseLayer(int index, bool atOnce)
         RemoveOutgoing(layer);
 }
 
+/// What each player has held since before the newest screen: who pauses while braking doesn't mean its last row.
+static std::array<uint32_t, InputCount> heldBefore{};
+
 static void Show(ScreenRecord record, bool atOnce)
 {
     SoundPendingPress();
     Screen& screen = *record.screen;
     const int index = std::clamp(screen.layer, 0, layerCount - 1);
+    if (index != overlayLayer)
+        for (size_t i = 0; i < heldBefore.size(); ++i)
+            heldBefore[i] = PlayerInputs[i].buttons;
     Layer& layer = layers[size_t(index)];
     for (const auto& other : {layer.current, layer.outgoing})
         atOnce = atOnce || (other && !other->screen->AllowReplace(screen));
@@ -228,15 +234,16 @@ static constexpr uint32_t pressedGroups[] = {ButtonSelect, ButtonBack, ButtonExt
                                              ButtonCopy | ButtonEnd, ButtonDelete};
 static constexpr uint32_t repeatedGroups[] = {ButtonUp, ButtonDown, ButtonLeft, ButtonRight};
 
-static uint32_t ReadPad(const Input& input)
+static uint32_t ReadPad(int pad)
 {
+    const Input& input = PlayerInputs[size_t(pad)];
     if (input.pressed & ButtonStart)
         return ButtonStart | ButtonSelect;
     for (const uint32_t group : pressedGroups)
         if (input.pressed & group)
             return input.pressed & group;
     for (const uint32_t group : repeatedGroups)
-        if (input.repeated & group)
+        if (input.repeated & ~heldBefore[size_t(pad)] & group)
             return group;
     return 0;
 }
@@ -252,9 +259,9 @@ uint32_t ReadMenuInput(int pad)
 {
     const bool isAlone = ActivePads.size() == 1 && ActivePads[0] == pad;
     if (pad >= 0 && !isAlone)
-        return pad < InputCount ? ReadPad(PlayerInputs[size_t(pad)]) : 0;
+        return pad < InputCount ? ReadPad(pad) : 0;
     for (int i = 0; i < InputCount; ++i)
-        if (const uint32_t buttons = Listens(i) ? ReadPad(PlayerInputs[size_t(i)]) : 0)
+        if (const uint32_t buttons = Listens(i) ? ReadPad(i) : 0)
             return buttons;
     return 0;
 }
@@ -307,6 +314,8 @@ void UpdateScreens()
     const StateFunction mode = CurrentUpdate;
     const int started = timesStarted;
     FindActivePads();
+    for (size_t i = 0; i < heldBefore.size(); ++i)
+        heldBefore[i] &= PlayerInputs[i].buttons;
     ShowWaitingAlert();
     look::UpdateSkin();
     bool isHeard = true;

@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "core/Strings.h"
 #include "gamedata/SessionOptions.h"
+#include "input/HardwareDevice.h"
 #include "input/Input.h"
 #include "input/KeyRing.h"
 #include "ui/Look.h"
@@ -29,6 +30,17 @@ static FloatTweakVariable caretGapY{"ui/ipentry/cursor_ygap", 0.006f, 0, 0.1f};
 // Names
 
 constexpr int mostCharacters = 256;
+
+/// The next typed character or editing key. Other devices answer with their buttons.
+static int32_t ReadTyped(uint32_t& buttons)
+{
+    if (const int32_t code = ReadKeyChar())
+        return code;
+    const uint32_t pressed = std::exchange(buttons, 0);
+    if (lastUsedDevice == platform::DeviceKind::Keyboard)
+        return 0;
+    return pressed & ButtonSelect ? CodeReturn : pressed & ButtonBack ? CodeEscape : 0;
+}
 
 NameEntryScreen::NameEntryScreen(const Options& options) : options(options)
 {
@@ -108,12 +120,11 @@ public:
         chatLine.clear();
     }
 
-    /// Only the keyboard counts.
-    int HandleInput(uint32_t /*buttons*/) override
+    int HandleInput(uint32_t buttons) override
     {
         if (!isOpen())
             return CloseSilently;
-        while (const int32_t code = ReadKeyChar())
+        while (const int32_t code = ReadTyped(buttons))
         {
             if (code == CodeReturn && !chatLine.empty())
                 sent(chatLine);
@@ -218,10 +229,10 @@ public:
     void LeaveStarted() override { typing.reset(); }
     void Update() override { caret = (caret + 1) % 15; }
 
-    int HandleInput(uint32_t /*buttons*/) override
+    int HandleInput(uint32_t buttons) override
     {
         constexpr size_t longest = 31;
-        while (const int32_t code = ReadKeyChar())
+        while (const int32_t code = ReadTyped(buttons))
         {
             if (code == CodeReturn)
                 return 0;

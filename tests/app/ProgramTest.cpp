@@ -112,5 +112,6 @@ TEST_F(ProgramTest, RefusesToStartBesideTheLauncher)
 TEST_F(ProgramTest, SaysWhyThereIsNoWindow)
 {
     EXPECT_EQ(WaitFor(Start({}, "nonsense")), 1);
-    EXPECT_NE(Log().find("DirectX 9 not found\n\nnonsense not available"), std::string::npos) << Log();
+    EXPECT_NE(Log().find("The game can't open a window\n\nnonsense not available"), std::string::npos)
+        << Log();
 }

@@ -1,12 +1,17 @@
 // Single pages, steered by a player who is signed in.
 
 #include "core/Cheats.h"
+#include "core/GameState.h"
 #include "frontend/Extras.h"
+#include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
+#include "frontend/SessionOptionsPage.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
 #include "gamedata/UnlockableGoals.h"
+#include "net/NetGame.h"
 
 #include "PageTest.h"
 
@@ -94,6 +99,50 @@ TEST_F(MenuPages, OnlyOpenTracksAreTaken)
     EXPECT_EQ(choose(2, 0, {ButtonDown, ButtonSelect, ButtonUp, ButtonSelect}), (std::vector{2, 0, 0}))
         << "a locked one is only looked at, and the variation goes with it";
     EXPECT_EQ(choose(2, 0, {ButtonBack}), std::vector<int>());
+}
+
+TEST_F(MenuPages, EveryWayToHostBeginsWithTheClass)
+{
+    const std::string first = ChampionshipName(0);
+    ShowSessionList();
+    Press({ButtonDown, ButtonSelect});
+    EXPECT_EQ(Menu().items.front().text, first);
+
+    ShowMultiplayerMenu();
+    SetGameStateFlags(InFrontend);
+    startOrder.host = true; // as on the command line
+    UpdateSessionPages();
+    SetGameStateFlags(0);
+    EXPECT_EQ(Menu().items.front().text, first);
+}
+
+TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
+{
+    SetGameStateFlags(InFrontend);
+    for (const bool isShared : {false, true})
+    {
+        if (isShared)
+            HostSession(Session::Kind::SplitScreen, 0);
+        ShowSoundOptions();
+        EXPECT_EQ(Menu().extra.empty(), isShared);
+    }
+    LeaveSession();
+    SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, TheBestComputerRidersAreLockedWhileTheyCanBeEarned)
+{
+    sessionOptions = {};
+    for (const bool isGoal : {false, true})
+    {
+        unlockableGoals.assign(isGoal, {.reward = UnlockableGoalData::Difficulty, .rewardParameter = 4});
+        ShowSessionOptions(0, [] {});
+        const auto riders = std::ranges::find_if(
+            Menu().items, [](const MenuItem& item)
+            { return item.value && item.value->label == LookupText(textComputerRiders); });
+        ASSERT_NE(riders, Menu().items.end());
+        EXPECT_NE(dynamic_cast<EnumValue&>(*riders->value).choices.back().enabled, isGoal);
+    }
 }
 
 TEST_F(MenuPages, SetUpsAreKeptInSlots)

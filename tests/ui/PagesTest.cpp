@@ -139,6 +139,19 @@ TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
     EXPECT_FALSE(CurrentScreen(4));
 }
 
+TEST_P(PagesTest, AQuestionGivesAPopupItsValueBack)
+{
+    int laps = 5;
+    IntValue value("Laps", laps, 1, 7);
+    value.Open();
+    Press({Right});
+    ShowAlert("?");
+    Press({A, B});
+    EXPECT_EQ(laps, 5);
+    EXPECT_EQ(value.RowText(), "Laps: 5");
+    EXPECT_FALSE(CurrentScreen(4));
+}
+
 TEST_P(PagesTest, NamesOnTheGrid)
 {
     std::string name;
@@ -156,6 +169,31 @@ TEST_P(PagesTest, NamesOnTheGrid)
     Press({Down, Down, A});
     EXPECT_EQ(name, "1a U");
     EXPECT_FALSE(CurrentScreen(4));
+}
+
+TEST_P(PagesTest, WhatIsTypedIsAlsoAnsweredWithAPad)
+{
+    std::string joined, said = "nothing";
+    const auto ask = [&](Button answer)
+    {
+        AskForAddress("Join", ReadAddress("10.0.0.1"),
+                      [&](const auto& read) { joined = WriteAddress(read); });
+        SDL_Delay(210);
+        Press({answer});
+        EXPECT_FALSE(CurrentScreen(4));
+        return joined;
+    };
+    EXPECT_EQ(ask(B), "");
+    EXPECT_EQ(ask(A), "10.0.0.1");
+
+    for (const Button answer : {A, B})
+    {
+        ShowChatEntry([] { return true; }, [&](const std::string& line) { said = line; });
+        SDL_Delay(210);
+        Press({answer});
+        EXPECT_FALSE(IsChatOpen());
+    }
+    EXPECT_EQ(said, "nothing");
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, PagesTest, testing::Values(Hand::Keyboard, Hand::Pad),

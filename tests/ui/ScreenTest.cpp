@@ -196,6 +196,23 @@ TEST_F(ScreenTest, TwoPlayersAtOdds)
     EXPECT_EQ(heard.size(), 4u);
 }
 
+TEST_F(ScreenTest, WhoPausesWhileBrakingStaysOnTheFirstRow)
+{
+    const auto hold = [](int steps)
+    {
+        for (int i = 0; i < steps; ++i)
+            Step(ButtonDown);
+    };
+    hold(60);
+    const auto menu = std::make_shared<MenuScreen>("", std::vector<MenuItem>{{"a"}, {"b"}, {"c"}});
+    GoToScreen(menu);
+    hold(100);
+    EXPECT_EQ(menu->selection, 0);
+    Step();
+    hold(1);
+    EXPECT_EQ(menu->selection, 1);
+}
+
 TEST_F(ScreenTest, ScreensMayReplaceThemselvesAndTheModeWhileTheyAreAsked)
 {
     const auto page = Make("a");

@@ -42,11 +42,14 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
     while (race->clock < 0)
         ride(1);
     ride(700); // the start is felt for ten seconds
-    for (const int wanted : {1, 4, 10})
+    int weaker = 0;
+    for (const int wanted : {2, 4, 7, 10})
     {
         playerGameData[0].rumble.SetClamped(wanted);
         EXPECT_EQ(ride(60), std::pair(0, 0)) << "nothing happens at " << wanted;
-        EXPECT_GT(ride(30, 255).second, 2000) << wanted;
+        const int felt = ride(30, 90).second;
+        EXPECT_GT(felt, weaker + 2000) << wanted;
+        weaker = felt;
         ride(120);
     }
 }

@@ -160,7 +160,8 @@ static void FadeAfterFall(Motors& motors, const RaceBike& bike)
 /// As strong as the player wants it: weak levels fall away, the others are stretched from there on.
 static float Stretch(float level, float least, float most, int wanted)
 {
-    const float strength = float(wanted) / 4, calm = std::max(2 * (1 - strength), 0.0f);
+    // 0 to 1, for 0 to 10 wanted: half of it at 2, the usual.
+    const float strength = 4 * float(wanted) / (3 * float(wanted) + 10), calm = 2 * (1 - strength);
     const float floor = least * calm * calm * calm;
     constexpr float nothing = 0.001f;
     if (level < std::max(floor, nothing))
