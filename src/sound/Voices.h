@@ -26,7 +26,7 @@ constexpr VoiceGains mostlyLeft{0.75f, 0.25f, 0.75f, 0.25f, 0}, mostlyRight{0.25
 class SoundChannel
 {
 public:
-    /// 0 to 1; faders and the players' settings come on top.
+    /// 1 as usual; faders and the players' settings come on top.
     void SetLevel(float newLevel) { level = newLevel; }
     /// Metres from the listener, x to the left, and metres a step.
     void Place(const Vector3& newPosition, const Vector3& velocity);

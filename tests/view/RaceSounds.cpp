@@ -87,7 +87,7 @@ TEST_F(HeardRace, IsLoudButNeverTooLoud)
 {
     Begin({});
     const std::vector<float> heard = Listen(60 * 40);
-    EXPECT_LT(Peak(heard), 32767);
+    EXPECT_LT(Peak(heard), 28000) << "near the peaks that the output bends";
     for (const size_t side : {0, 1})
     {
         EXPECT_NEAR(Level(heard, side), -22, 3);
@@ -145,6 +145,20 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
     }
     EXPECT_GE(highestGear, 4);
     EXPECT_GT(clear, all * 4 / 5) << "of " << all;
+}
+
+// A rev counter may lag. What is heard may not: gears slid into one another.
+TEST_F(HeardRace, AChangeOfGearIsHeardAtOnce)
+{
+    constexpr int ticksOfAChange = 6;
+    BeginAlone();
+    const RaceBike& bike = *cameras[0].target;
+    for (int tick = 0; tick < 60 * 20 && bike.pose.displayGear < 3; ++tick)
+        Listen();
+    ASSERT_EQ(bike.pose.displayGear, 3);
+    Listen(ticksOfAChange);
+    const GPBike& body = bike.physics->body;
+    EXPECT_NEAR(heardBikes[0].Revs(), body.engineRpm / body.torqueCurve.RangeEnd(), 0.02f);
 }
 
 TEST_F(HeardRace, BikesAreHeardWhereTheyAre)

@@ -161,16 +161,22 @@ static void SweepThrough(Sides& sides, const Player& player, const std::vector<P
                          float sixteenth)
 {
     constexpr float open = 20000;
+    const auto sweepIn = [&](const Passage& passage)
+    {
+        const std::vector<Sweep>& sweeps = passage.section->sweeps;
+        const auto sweep = std::find_if(sweeps.begin(), sweeps.end(),
+                                        [&](const Sweep& s) { return s.player == player.name; });
+        return sweep == sweeps.end() ? nullptr : &*sweep;
+    };
+    if (std::none_of(passages.begin(), passages.end(), sweepIn))
+        return;
     for (Wave& wave : sides)
     {
         Filter filter;
         for (size_t k = 0; k < passages.size(); ++k)
         {
-            const Section& section = *passages[k].section;
-            const auto sweep = std::find_if(section.sweeps.begin(), section.sweeps.end(),
-                                            [&](const Sweep& s) { return s.player == player.name; });
-            const float from = sweep == section.sweeps.end() ? open : sweep->from;
-            const float to = sweep == section.sweeps.end() ? open : sweep->to;
+            const Sweep* const sweep = sweepIn(passages[k]);
+            const float from = sweep ? sweep->from : open, to = sweep ? sweep->to : open;
             const size_t start = size_t(float(passages[k].start) * sixteenth * rate);
             const size_t end = k + 1 < passages.size()
                                    ? size_t(float(passages[k + 1].start) * sixteenth * rate)
@@ -191,16 +197,15 @@ static void SweepThrough(Sides& sides, const Player& player, const std::vector<P
 /// How far others make way at each moment, from 0 to 1.
 static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
 {
-    Wave shadow(frames);
+    Wave one(size_t(0.35f * rate)), shadow(frames);
+    for (size_t i = 0; i < one.size(); ++i)
+    {
+        const float time = float(i) / rate;
+        one[i] = time < 0.004f ? time / 0.004f : std::exp(-std::pow((time - 0.004f) / 0.13f, 1.5f));
+    }
     for (const Note& kick : kicks)
-        for (size_t i = 0, start = size_t(kick.start * rate); i < size_t(0.35f * rate) && start + i < frames;
-             ++i)
-        {
-            const float time = float(i) / rate;
-            const float depth =
-                time < 0.004f ? time / 0.004f : std::exp(-std::pow((time - 0.004f) / 0.13f, 1.5f));
-            shadow[start + i] = std::max(shadow[start + i], std::min(1.0f, depth * kick.strength));
-        }
+        for (size_t i = 0, start = size_t(kick.start * rate); i < one.size() && start + i < frames; ++i)
+            shadow[start + i] = std::max(shadow[start + i], std::min(1.0f, one[i] * kick.strength));
     return shadow;
 }
 
@@ -315,7 +320,7 @@ std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
         {
             ground.Step(x);
             air.Step(ground.high);
-            x = ground.high + 0.45f * air.high; // 3 dB more on top
+            x = ground.high + air.high; // 6 dB more on top
         }
         FadeEnds(wave, rate, 0, 0.1f);
     }

@@ -88,20 +88,36 @@ HeardBike::HeardBike(const RaceBike& bike, const Camera& viewer, SoundChannel& c
       channel(&channel),
       sound(&SoundOf(bike)),
       seenJumps(bike.jumps),
+      revs(WantedRevs()),
       lastGear(GearOf(bike)),
       lastSpeed(bike.physics->body.ForwardSpeed())
 {
     channel.Silence();
 }
 
+/// Television stands at the road with a microphone: there a bike swells as it comes and fades as it goes.
+static float MicrophoneGain(const RaceBike& bike, const Camera& viewer)
+{
+    switch (viewer.mode)
+    {
+    case CameraTrackside:
+    case CameraHelicopter:
+    case CameraTolm:
+        return 6 / std::sqrt(1 + Vec3Length(bike.pose.position - viewer.position) / 20);
+    default:
+        return 1;
+    }
+}
+
 bool HeardBike::Update(const Race& race, bool leaves)
 {
     if (!UpdateFade(race, leaves))
         return false;
-    channel->SetLevel((255 - bike->awayFade) / 255 * fade);
+    channel->SetLevel((255 - bike->awayFade) / 255 * fade * MicrophoneGain(*bike, *viewer));
     const bool isElsewhere = std::exchange(seenJumps, bike->jumps) != bike->jumps;
     if (!isElsewhere) // else its last move tells nothing
         PlaceInSpace();
+    revs += (WantedRevs() - revs) * 0.6f; // smooth where the source of them changes
     const float throttle = float(bike->input.throttle) / 255;
     const float lag = throttle > openThrottle ? sound->openingLag : sound->closingLag;
     openThrottle += (1 - lag) * (throttle - openThrottle);
@@ -209,12 +225,17 @@ void HeardBike::PlaceInSpace()
     channel->Place(place, seen(bike->pose.frameMove - earsMove));
 }
 
-float HeardBike::Revs() const
+/// A change of gear must crack, and the rev counter lags too far behind for that. But only it knows how the rider plays
+/// with the throttle while the clutch slips.
+float HeardBike::WantedRevs() const
 {
-    const float most = bike->physics->body.torqueCurve.RangeEnd();
+    const GPBike& body = bike->physics->body;
+    const float most = body.torqueCurve.RangeEnd();
     const float standing = crashTicks > 0 ? std::min(1.0f, float(bike->pose.crashTimer) / crashTicks)
                                           : float(bike->pose.crashTimer > 0);
-    return most > 0 ? std::clamp(bike->pose.displayRevs * (1 - standing) / most, 0.0f, 1.0f) : 0;
+    const bool clutchSlips = body.wheelRevs < body.minRevs && GearOf(*bike) <= 1;
+    const float shown = clutchSlips || body.crashed ? bike->pose.displayRevs : body.engineRpm;
+    return most > 0 ? std::clamp(shown * (1 - standing) / most, 0.0f, 1.0f) : 0;
 }
 
 /// How loud the engine is besides its own curves.
@@ -260,7 +281,6 @@ void HeardBike::ReleasePart(EnginePart number, int steps)
 
 float HeardBike::CurvePlace() const
 {
-    const float revs = Revs();
     return std::clamp(sound->throttleShift.Sample(revs) * openThrottle + revs, 0.0f, 1.0f);
 }
 
@@ -317,7 +337,6 @@ bool HeardBike::IsPulling() const
 void HeardBike::MixTwoParts(const Race& race)
 {
     UpdateGearPitch();
-    const float revs = Revs();
     float volume = UpdateVolume();
     const float standing = 1 - PartOfWay(Vec3Length(bike->pose.frameMove), 0, still.speed);
     if (revs < still.revs2)
@@ -358,7 +377,7 @@ void HeardBike::PlayBrringadingding()
     const int gear = GearOf(*bike);
     quietTicks = gear != lastGear ? shiftTicks : std::max(0, quietTicks - 1);
     lastGear = gear;
-    const float revs = Revs(), volume = (revs + 1) * 0.5f;
+    const float volume = (revs + 1) * 0.5f;
     if (bike->input.throttle < closedThrottle || quietTicks > 0 || !IsPulling())
     {
         ReleasePart(AccPart, 5);

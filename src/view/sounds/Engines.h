@@ -24,7 +24,7 @@ public:
     const Camera* Viewer() const { return viewer; }
 
     /// 0 at standstill to 1 at the end of the dial.
-    float Revs() const;
+    float Revs() const { return revs; }
     /// Follows the throttle, 0 to 1.
     float OpenThrottle() const { return openThrottle; }
     /// Where the curves of the engine's parts are read.
@@ -36,6 +36,7 @@ private:
     bool UpdateFade(const Race& race, bool leaves);
     void PlaceInSpace();
 
+    float WantedRevs() const;
     float UpdateVolume();
     void UpdateGearPitch();
     bool IsPulling() const;
@@ -54,6 +55,7 @@ private:
     BikeNoises noises;
     float fade = 0;
     int seenJumps = 0;
+    float revs = 0;
 
     std::array<Voice*, enginePartCount> voices{};
     float pitchFlutter[enginePartCount] = {1, 1, 1, 1, 1}, volumeFlutter[enginePartCount] = {1, 1, 1, 1, 1};

@@ -42,7 +42,7 @@ constexpr Side sides[] = {Left, Right};
 static struct
 {
     SoundLoop grid[2], start[2], background[2], cheer[2], tannoy[2];
-    SoundLoop helicopter, rain;
+    SoundLoop helicopter, rain[2];
     float excitement = 3; ///< of the crowd
     bool hasCrashed = false;
 } around;
@@ -225,15 +225,23 @@ static bool HasCrowd()
     }
 }
 
+/// Two loops of different length: they never meet again in the same way, and no drop is recognised.
 static void UpdateRain()
 {
     if (raceSettings.weather != Weather::Rainy)
-        return around.rain.End();
+    {
+        for (SoundLoop& loop : around.rain)
+            loop.End();
+        return;
+    }
     const Camera& camera = cameras.front();
     const bool onBike =
         camera.mode <= CameraScreen || (camera.mode >= CameraRear && camera.mode <= CameraRearWheel);
     const float volume = cameras.size() == 1 && onBike && camera.target ? TunnelDamping(*camera.target) : 1;
-    around.rain.Play(Sample::Rain, {.volume = std::max(0.0f, volume), .gains = {1, 1, 1, 1, 1}});
+    for (const Side side : sides)
+        around.rain[side].Play(
+            Sample::Rain,
+            {.pitch = side == Left ? 1 : 0.87f, .volume = std::max(0.0f, volume), .gains = {1, 1, 1, 1, 1}});
 }
 
 void UpdateSurroundings(const Race& race)
