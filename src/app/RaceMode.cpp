@@ -10,6 +10,7 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "hud/Hud.h"
+#include "hud/RaceDisplay.h"
 #include "net/NetGame.h"
 #include "platform/Graphics.h"
 #include "race/Race.h"
@@ -123,20 +124,22 @@ static void DrawFade()
         DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, uint8_t(raceFade.level)});
 }
 
-/// Two views lie side by side or above each other, as the players like it; with three the fourth corner stays black.
+/// With three views the fourth corner stays black.
 static void DrawDividers()
 {
-    const size_t views = ShownCameras().size();
-    if (views < 2)
-        return;
+    const int views = int(ShownCameras().size());
     constexpr Colour black{0, 0, 0, 255};
-    constexpr float middle = ScreenBottom / 2, halfWidth = 0.001f;
+    constexpr float halfWidth = 0.001f;
+    const std::vector<View> places = SplitScreen(views == 3 ? 4 : views, settings.splitSideBySide);
     if (views == 3)
-        DrawRectangle({{0.5f, middle}, {ScreenRight(), ScreenBottom}}, black);
-    if (views > 2 || settings.splitSideBySide)
-        DrawRectangle({{0.5f - halfWidth, 0}, {0.5f + halfWidth, ScreenBottom}}, black);
-    if (views > 2 || !settings.splitSideBySide)
-        DrawRectangle({{ScreenLeft(), middle - halfWidth}, {ScreenRight(), middle + halfWidth}}, black);
+        DrawRectangle(places[3].box, black);
+    for (const auto& [box, kind, onRight] : places)
+    {
+        if (box.min.x > ScreenLeft())
+            DrawRectangle({{box.min.x - halfWidth, box.min.y}, {box.min.x + halfWidth, box.max.y}}, black);
+        if (box.min.y > 0)
+            DrawRectangle({{box.min.x, box.min.y - halfWidth}, {box.max.x, box.min.y + halfWidth}}, black);
+    }
 }
 
 static void DrawViews()

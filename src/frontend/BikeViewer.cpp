@@ -201,15 +201,16 @@ constexpr uint32_t solid = FullMipFilter | NoFog | AlphaAtLeast(1) | 2u << 21;
 
 void BikeViewer::State::DrawBike(float light)
 {
-    LightSetup::Instance().SetupBikeLighting({.shine = tweaks.shine,
-                                              .surroundings = tweaks.surroundings * light,
-                                              .reflection = tweaks.reflection * light,
-                                              .alpha = float(tweaks.alpha)});
+    const StageFunction paint =
+        LightSetup::Instance().SetupBikeLighting({.shine = tweaks.shine,
+                                                  .surroundings = tweaks.surroundings * light,
+                                                  .reflection = tweaks.reflection * light,
+                                                  .alpha = float(tweaks.alpha)});
     for (const int group :
          {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight, BikeShape::Handlebars,
           BikeShape::Forks, BikeShape::Swingarm, BikeShape::FrontWheel, BikeShape::RearWheel})
         if (group < shape->mesh.GroupCount())
-            shape->mesh.Draw(group, solid | ReceiveModelShadow(), 2);
+            shape->mesh.Draw(group, {solid | ReceiveModelShadow(), paint}, 2);
 }
 
 void BikeViewer::State::DrawRider(float light)
@@ -218,10 +219,11 @@ void BikeViewer::State::DrawRider(float light)
     body.BindExternal(1, helmet);
     body.BindExternal(2, Load("riders/textures/nm_gp2004_rider"));
     LightSetup& lights = LightSetup::Instance();
-    lights.SetupRiderLighting({.shine = 0.3f, .surroundings = light, .reflection = 0.3f * light});
-    body.DrawSkinned(pose.SkinMatrices(), 0, solid);
-    lights.SetupVisorLighting({.reflection = 0.9f * light, .alpha = 230});
-    body.DrawSkinned(pose.SkinMatrices(), 1, solid | NoAlphaWrite);
+    const StageFunction leather =
+        lights.SetupRiderLighting({.shine = 0.3f, .surroundings = light, .reflection = 0.3f * light});
+    body.DrawSkinned(pose.SkinMatrices(), 0, {solid, leather});
+    const StageFunction visor = lights.SetupVisorLighting({.reflection = 0.9f * light, .alpha = 230});
+    body.DrawSkinned(pose.SkinMatrices(), 1, {solid | NoAlphaWrite, visor});
 }
 
 /// The part of the picture that a box of the page covers.
@@ -289,12 +291,11 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     SetWorldFromFrame(rider);
     state->DrawRider(light);
     SetWorldFromFrame(bike);
-    LightSetup::Instance().SetupWindscreenLighting(
+    const StageFunction glass = LightSetup::Instance().SetupWindscreenLighting(
         {.surroundings = 0.8f * light, .alpha = windscreenView.alpha * 255}, false);
-    state->shape->mesh.Draw(BikeShape::Windscreen, FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthMode(2),
-                            2);
+    state->shape->mesh.Draw(BikeShape::Windscreen,
+                            {FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthMode(2), glass}, 2);
 
-    BindHook = nullptr;
     SetWorldMatrix({});
     SetViewportRect(0, 0, 1, 1);
 }

@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "gamedata/DebugSettings.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/Settings.h"
 #include "hud/CrashIndicatorTweaks.h"
 #include "hud/HudTexts.h"
 #include "hud/LessonDisplay.h"
@@ -301,18 +302,6 @@ void UpdateRaceDisplay()
 
 // A frame
 
-static View PlaceOf(const Camera& camera)
-{
-    const float left = ScreenLeft(), wide = ScreenRight() - left;
-    const ViewportRect& v = camera.viewport;
-    const Point2 corner{left + v.x * wide, v.y * ScreenBottom};
-    const ViewKind kinds[] = {ViewKind::Whole, ViewKind::Whole, ViewKind::Half, ViewKind::Quarter,
-                              ViewKind::Quarter};
-    return {{corner, corner + Point2{v.width * wide, v.height * ScreenBottom}},
-            kinds[std::min(cameras.size(), size_t(4))],
-            cameras.size() > 2 && v.x > 0.25f};
-}
-
 static std::vector<MapRider> RidersOnMap(const RaceBike* only)
 {
     std::vector<MapRider> riders;
@@ -414,9 +403,7 @@ void DrawRaceDisplay()
         return;
     ForgetSpriteQueue();
     UiAlpha = display.strength;
-    std::vector<View> views;
-    for (const Camera& camera : cameras)
-        views.push_back(PlaceOf(camera));
+    const std::vector<View> views = SplitScreen(int(ShownCameras().size()), settings.splitSideBySide);
     for (size_t i = 0; i < views.size(); ++i)
         if (watched[i].bike)
         {

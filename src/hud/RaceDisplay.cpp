@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "hud/HudTexts.h"
 #include "ui/TimeFormats.h"
+#include "view/cameras/Camera.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,18 +38,17 @@ static float TopEnd(const View& view)
 
 std::vector<View> SplitScreen(int views, bool sideBySide)
 {
-    const float l = ScreenLeft(), r = ScreenRight(), x = (l + r) / 2, b = ScreenBottom, y = b / 2;
-    if (views == 1)
-        return {{{{l, 0}, {r, b}}, ViewKind::Whole}};
-    if (views == 2 && sideBySide)
-        return {{{{l, 0}, {x, b}}, ViewKind::Half}, {{{x, 0}, {r, b}}, ViewKind::Half}};
-    if (views == 2)
-        return {{{{l, 0}, {r, y}}, ViewKind::Half}, {{{l, y}, {r, b}}, ViewKind::Half}};
-    std::vector<View> all = {{{{l, 0}, {x, y}}, ViewKind::Quarter},
-                             {{{x, 0}, {r, y}}, ViewKind::Quarter, true},
-                             {{{l, y}, {x, b}}, ViewKind::Quarter},
-                             {{{x, y}, {r, b}}, ViewKind::Quarter, true}};
-    all.resize(size_t(views));
+    const float left = ScreenLeft(), wide = ScreenRight() - left;
+    const ViewKind kind = views < 2 ? ViewKind::Whole : views == 2 ? ViewKind::Half : ViewKind::Quarter;
+    std::vector<View> all;
+    for (int i = 0; i < views; ++i)
+    {
+        const ViewportRect v = LayOutView(i, views, sideBySide);
+        const Point2 corner{left + v.x * wide, v.y * ScreenBottom};
+        all.push_back({{corner, corner + Point2{v.width * wide, v.height * ScreenBottom}},
+                       kind,
+                       kind == ViewKind::Quarter && v.x > 0});
+    }
     return all;
 }
 

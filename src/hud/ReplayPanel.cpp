@@ -12,7 +12,6 @@
 #include "ui/TimeFormats.h"
 #include "ui/UiTexts.h"
 #include "view/cameras/Camera.h"
-#include "view/cameras/CameraSettings.h"
 
 #include <algorithm>
 #include <utility>
@@ -60,10 +59,6 @@ public:
 
     void Enter() override
     {
-        auto& automatic = cameraSettings.automatic; // the viewer decides
-        automatic.camera.SetAllowed(false);
-        automatic.bike.SetAllowed(false);
-        automatic.filter.SetAllowed(false);
         firstCameraAlone = true;
         SetCamera(0);
     }

@@ -15,7 +15,7 @@
 
 bool IsBloomActive()
 {
-    return bloomDraw && viewCount == 1 && GetGameStateFlags() & InRace;
+    return bloomDraw && scene.bloom.enabledPerTrack && viewCount == 1 && GetGameStateFlags() & InRace;
 }
 
 /// The glow is kept this many times darker than it is, so that it fits into a picture.

@@ -3,7 +3,7 @@
 
 #include "render/Texture.h"
 
-/// Only in a race with a single view.
+/// Only in a race with a single view, on a track that may glow.
 bool IsBloomActive();
 
 /// Makes the glow of a finished scene, to be laid over it by STAGE_ADD_GLOW (TextureStages.h). Null when a

@@ -37,8 +37,14 @@ void ApplyRadiosityLight(const Vector3& position)
 
 // How the textures of a mesh join. Its own ones are the livery and, for some parts, a normal map.
 
-struct LightSetup::Hooks
+struct LightSetup::Materials
 {
+    /// `lit` is for what has light and shade, where there are pixel shaders.
+    static StageFunction Of(const LitObject& object, void (*lit)(StageTable&))
+    {
+        return !dx.pixelShader ? NoShader : object.fullBright ? FullBright : lit;
+    }
+
     static void NoShader(StageTable& table)
     {
         table.textures[1] = nullptr;
@@ -142,12 +148,11 @@ static void SetVertexConstant(int index, const Vector4& value)
     SetVertexConstants(index, {&value, 1});
 }
 
-/// Every object starts here. `hook` is for those with light and shade, where there are pixel shaders.
-void LightSetup::Begin(const LitObject& object, void (*hook)(StageTable&))
+/// Every object starts here.
+void LightSetup::Begin(const LitObject& object)
 {
     SetObjectLight(object.lamp);
     isWorn = false;
-    BindHook = !dx.pixelShader ? Hooks::NoShader : object.fullBright ? Hooks::FullBright : hook;
     ApplyRadiosityLight(object.position);
 }
 
@@ -191,9 +196,9 @@ static void SetLitColours()
                             factors.level * diffuse.blue, 0);
 }
 
-void LightSetup::SetupPaint(const LitObject& object, void (*hook)(StageTable&))
+void LightSetup::SetupPaint(const LitObject& object)
 {
-    Begin(object, hook);
+    Begin(object);
     SetSurroundings(object);
     SetShine(object);
     SetReflection(object.reflection, object.alpha);
@@ -201,39 +206,44 @@ void LightSetup::SetupPaint(const LitObject& object, void (*hook)(StageTable&))
     SetLitColours();
 }
 
-void LightSetup::SetupBikeLighting(const LitObject& object)
+StageFunction LightSetup::SetupBikeLighting(const LitObject& object)
 {
-    SetupPaint(object, Hooks::Body);
+    SetupPaint(object);
     isWorn = wear && object.scratches + object.grass + object.gravel > 0;
     const Vector4 wearing{object.scratches, object.grass, object.gravel, 0};
     if (isWorn)
         SetPixelConstants(4, {&wearing, 1});
+    return Materials::Of(object, Materials::Body);
 }
 
-void LightSetup::SetupLampLighting(const LitObject& object, float level)
+StageFunction LightSetup::SetupLampLighting(const LitObject& object, float level)
 {
-    Begin(object, Hooks::Lamp);
+    Begin(object);
     SetShaderColourConstant(1, level, level, level, object.alpha / 255);
+    return Materials::Of(object, Materials::Lamp);
 }
 
-void LightSetup::SetupRiderLighting(const LitObject& object)
+StageFunction LightSetup::SetupRiderLighting(const LitObject& object)
 {
-    SetupPaint(object, Hooks::Rider);
+    SetupPaint(object);
+    return Materials::Of(object, Materials::Rider);
 }
 
-void LightSetup::SetupVisorLighting(const LitObject& object)
+StageFunction LightSetup::SetupVisorLighting(const LitObject& object)
 {
-    Begin(object, Hooks::Rider);
+    Begin(object);
     SetReflection(object.reflection, object.alpha);
     SetFresnel(visorView);
     SetLitColours();
+    return Materials::Of(object, Materials::Rider);
 }
 
-void LightSetup::SetupWindscreenLighting(const LitObject& object, bool shiny)
+StageFunction LightSetup::SetupWindscreenLighting(const LitObject& object, bool shiny)
 {
     shinyGlass = shiny;
-    Begin(object, Hooks::Windscreen);
+    Begin(object);
     SetSurroundings(object);
     SetReflection(object.surroundings, object.alpha);
     SetFresnel(windscreenView);
+    return Materials::Of(object, Materials::Windscreen);
 }

@@ -2,8 +2,9 @@
 // The light of bikes, riders, their visors and windscreens: that of the place where they stand, and the
 // surroundings that they mirror.
 //
-//     LightSetup::Instance().SetupRiderLighting({.position = place, .shine = 0.4f, .reflection = 0.2f});
-//     mesh.DrawSkinned(...);     // and the next ones, until the frame ends or BindHook is set anew
+//     const StageFunction leather =
+//         LightSetup::Instance().SetupRiderLighting({.position = place, .shine = 0.4f, .reflection = 0.2f});
+//     mesh.DrawSkinned(bones, 0, {word, leather}); // before the next object is set up
 
 #include "core/Singleton.h"
 #include "render/RadiosityMap.h"
@@ -40,18 +41,18 @@ public:
     Texture* glassReflection = nullptr; ///< for the windows along the track
     Texture* wear = nullptr;            ///< where paint gets scratched (red) and dirty (green) first
 
-    void SetupBikeLighting(const LitObject& object);
+    StageFunction SetupBikeLighting(const LitObject& object);
     /// A lamp shines by itself, up to 1.
-    void SetupLampLighting(const LitObject& object, float level);
-    void SetupRiderLighting(const LitObject& object);
-    void SetupVisorLighting(const LitObject& object);
+    StageFunction SetupLampLighting(const LitObject& object, float level);
+    StageFunction SetupRiderLighting(const LitObject& object);
+    StageFunction SetupVisorLighting(const LitObject& object);
     /// `shiny` glass also shows the sun.
-    void SetupWindscreenLighting(const LitObject& object, bool shiny);
+    StageFunction SetupWindscreenLighting(const LitObject& object, bool shiny);
 
 private:
-    struct Hooks;
-    void Begin(const LitObject& object, void (*hook)(StageTable&));
-    void SetupPaint(const LitObject& object, void (*hook)(StageTable&));
+    struct Materials;
+    void Begin(const LitObject& object);
+    void SetupPaint(const LitObject& object);
     void SetReflection(float amount, float alpha);
     Texture* ChooseReflection() const;
 

@@ -6,7 +6,6 @@
 #include "render/SceneSettings.h"
 #include "render/Shaders.h"
 #include "render/TextureFiles.h"
-#include "render/TextureStages.h"
 
 #include <algorithm>
 
@@ -163,7 +162,7 @@ void Mesh::BindExternal(int slot, Texture* texture)
 
 // Drawing
 
-void Mesh::Draw(int group, uint32_t renderWord, int level, std::span<const int> sortKeys) const
+void Mesh::Draw(int group, const MeshLook& look, int level, std::span<const int> sortKeys) const
 {
     if (size_t(group) >= groups.size())
         return;
@@ -182,13 +181,13 @@ void Mesh::Draw(int group, uint32_t renderWord, int level, std::span<const int> 
         std::array<Texture*, 4> bound{};
         for (int i = 0; i < 4; ++i)
             bound[i] = part.textures[i] >= 0 ? textures[part.textures[i]] : nullptr;
-        const uint32_t word = renderWord | (part.flags & MeshTwoSided ? NoCulling : 0u);
+        const uint32_t word = look.renderWord | (part.flags & MeshTwoSided ? NoCulling : 0u);
         for (const MeshChunk* chunk : order)
             for (const MeshDrawRecord& record : RecordsAt(*chunk, level))
             {
                 SetStreams(vertexBuffers[record.vertexBuffer].buffer,
                            vertexBuffers[record.vertexBuffer].stride, &indexBuffers[record.indexBuffer]);
-                BindMeshTextures(bound, part.stageBytes, word, codes[group]);
+                BindMeshTextures(bound, part.stageBytes, word, codes[group], look.material);
                 do
                     DrawTriangles(int(record.firstIndex), int(record.indexCount / 3));
                 while (NextPass());
@@ -207,7 +206,7 @@ std::span<const MeshDrawRecord> Mesh::RecordsAt(const MeshChunk& chunk, int leve
     return chunk.levels[std::min(level, levelCount - 1)];
 }
 
-void Mesh::DrawSkinned(std::span<const Transform> bones, int group, uint32_t renderWord,
+void Mesh::DrawSkinned(std::span<const Transform> bones, int group, const MeshLook& look,
                        float skinScale) const
 {
     SetSkinScale(1 / skinScale);
@@ -221,5 +220,5 @@ void Mesh::DrawSkinned(std::span<const Transform> bones, int group, uint32_t ren
                                        rotation.row[2][axis] * skinScale, translation[axis]};
     }
     SetVertexConstants(24, std::span(registers).first(3 * count));
-    Draw(group, renderWord);
+    Draw(group, look);
 }

@@ -8,11 +8,24 @@
 
 #include "render/Buffers.h"
 #include "render/MeshFile.h"
-#include "render/Texture.h"
+#include "render/TextureStages.h"
 
 #include <memory>
 #include <span>
 #include <string_view>
+#include <utility>
+
+/// How a mesh is drawn.
+struct MeshLook
+{
+    MeshLook(uint32_t renderWord, StageFunction material = nullptr)
+        : renderWord(renderWord), material(std::move(material))
+    {
+    }
+
+    uint32_t renderWord;
+    StageFunction material;
+};
 
 class Mesh
 {
@@ -31,10 +44,10 @@ public:
     static constexpr int SectorLevel = -2;
     /// Draws a group where the world matrix stands. With `sortKeys`, a number for each sector, the pieces are
     /// drawn in rising order.
-    void Draw(int group, uint32_t renderWord, int level = SectorLevel,
+    void Draw(int group, const MeshLook& look, int level = SectorLevel,
               std::span<const int> sortKeys = {}) const;
     /// The same, bent by its bones. `skinScale` enlarges what hangs on each bone.
-    void DrawSkinned(std::span<const Transform> bones, int group, uint32_t renderWord,
+    void DrawSkinned(std::span<const Transform> bones, int group, const MeshLook& look,
                      float skinScale = 1) const;
 
     /// Fills a texture that the file leaves open; null: none.

@@ -3,7 +3,6 @@
 #include "core/GameState.h"
 #include "render/Bloom.h"
 #include "render/Device.h"
-#include "render/LightSetup.h"
 #include "render/PictureCheats.h"
 #include "render/SceneSettings.h"
 #include "render/Shaders.h"
@@ -82,19 +81,6 @@ void DrawScreenShade()
     FlushBatch();
 }
 
-void CaptureReflection()
-{
-    RenderTarget* const scene = GetCustomRenderTarget();
-    RenderTarget* const copy = sharedTargets.sceneCopy.get();
-    if (viewCount > 1 || !scene || !copy || !copy->surface)
-        return;
-    FlushBatch();
-    const KeepCamera camera;
-    const DrawInto into(*copy);
-    DrawTargetPass(*scene, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
-    LightSetup::Instance().SetReflectionTexture(copy);
-}
-
 void CreateSharedTargets()
 {
     const auto make = [](int width, int height, bool depth)
@@ -103,7 +89,7 @@ void CreateSharedTargets()
         return std::make_unique<RenderTarget>(RenderTargetLayout{
             .width = std::min(width, largest), .height = std::min(height, largest), .mainDepth = depth});
     };
-    sharedTargets = {make(256, 512, !dx.noCustomZbuffer), make(512, 512, false), make(64, 128, false)};
+    sharedTargets = {make(256, 512, !dx.noCustomZbuffer), make(512, 512, false)};
 }
 
 // From the scene's target to the back buffer
@@ -173,7 +159,9 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
         SetPictureCheatConstants(layers.quad[0].texture[0], layers.quad[2].texture[0], target);
         return layers;
     }
-    if (Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr)
+    // This step smooths edges, too. Several views have no glow, but on a card that could draw it their edges are smooth.
+    Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr;
+    if (glow || (bloomDraw && dx.pixelShader && viewCount > 1 && GetGameStateFlags() & InRace))
     {
         layers.Add(&target, STAGE_ADD_GLOW);
         layers.Add(glow, STAGE_ADD_GLOW);
@@ -252,7 +240,6 @@ void RenderPostEffects()
 
     static MixedFrames mixedFrames;
     RenderTarget* const mixed = mixedFrames.Next(views);
-    BindHook = nullptr;
     BindRenderTarget(mixed ? mixed->surface : platform::BackBuffer(), nullptr);
     SetViewportRect(0, 0, 1, 1);
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);

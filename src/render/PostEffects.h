@@ -44,9 +44,6 @@ extern FilmGrain (*FilmGrainHook)();
 /// "display/bloom/pc/alpha_scale" says.
 void DrawScreenShade();
 
-/// Lets bikes mirror the scene as it is now. For frames with a single view.
-void CaptureReflection();
-
 /// Draws a picture over the whole of the current target.
 void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& light = {1, 1, 1});
 
@@ -54,8 +51,7 @@ void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& li
 struct SharedTargets
 {
     std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
-    std::unique_ptr<RenderTarget> canvas;     ///< 512 x 512: liveries are painted there
-    std::unique_ptr<RenderTarget> sceneCopy;  ///< small: what bikes mirror and drops on the lens bend
+    std::unique_ptr<RenderTarget> canvas; ///< 512 x 512: liveries, and the scene that drops on the lens bend
 };
 extern SharedTargets sharedTargets;
 /// Once, after the mode is set.

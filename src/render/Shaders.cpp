@@ -150,6 +150,7 @@ static constexpr ProgramPair racePrograms[] = {
     {"animated_tex3_fog", "tex_rad_shine_damage_fog", true},
     {"animated_tex4_fog", "tex_normal_map_fog", true},
     {"lit_tex1", "tex"},
+    {"lit_tex1_fog", "tex_fog"}, // loose objects
     // what they stir up, and what the lens sees of it
     {"gouraud_tex1_fog", "tex_gouraudalpha_fog"},
     {"gouraud_tex1_fog", "tex_gouraudalpha_fog", true},

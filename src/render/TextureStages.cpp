@@ -7,7 +7,6 @@
 #include <cmath>
 #include <memory>
 
-void (*BindHook)(StageTable& table) = nullptr;
 MipBias mipBias;
 
 constexpr uint8_t OperationMask = 0x1F;
@@ -319,11 +318,11 @@ void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, u
 }
 
 void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
-                      int shaderCode)
+                      int shaderCode, const StageFunction& material)
 {
     StageTable table = MakeTable(textures, stageBytes, renderWord, shaderCode);
-    if (BindHook)
-        BindHook(table);
+    if (material)
+        material(table);
     Bind(table);
 }
 
@@ -338,6 +337,5 @@ void ResetTextureStageCache()
     for (int stage = 0; stage < 4; ++stage)
         UnbindStage(stage);
     passes = {};
-    BindHook = nullptr;
     UpdateMipBias();
 }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 /// The low five bits of a stage byte. A byte of 0 ends the list.
@@ -43,28 +44,27 @@ constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
 /// A first byte from here on is the number of a cheat that redraws the scene (PictureCheats.h).
 constexpr uint8_t STAGE_PICTURE = 0x60;
 
-/// What one draw binds. A hook may change all of it.
+/// What one draw binds. A material may change all of it.
 struct StageTable
 {
     std::array<Texture*, 4> textures{};
     std::array<uint8_t, 4> operations{}; ///< the stage bytes
-    int count = 0;                       ///< stages in use; a hook may leave gaps among them
+    int count = 0;                       ///< stages in use; a material may leave gaps among them
     std::array<int, 4> filters{}; ///< 0 by the settings; above: a TextureFilter; below: minus the anisotropy
     uint32_t renderWord = 0;
     int shaderCode = 0;
 };
 
-/// Called with every part of a mesh that is drawn, until the end of the frame; null: none. Track, bikes and riders add
-/// their reflections here.
-extern void (*BindHook)(StageTable& table);
+/// What a mesh is made of: called with each of its parts that is drawn. Track, bikes and riders add their reflections.
+using StageFunction = std::function<void(StageTable& table)>;
 
 /// Binds one texture for each stage byte, lowest byte first, together with the render-state word and the
 /// shaders that a code (Shaders.h) asks for; code 0 keeps the shaders. Null textures are allowed.
 void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
                       int shaderCode, const std::array<int, 4>& filters = {});
-/// The same for a part of a mesh: BindHook may change it.
+/// The same for a part of a mesh: its material, which may be null, has the last word.
 void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
-                      int shaderCode);
+                      int shaderCode, const StageFunction& material);
 /// One texture under vertex colour and alpha, with the render state as it is. Null: no texture.
 void BindSingleTexture(Texture* texture, int shaderCode = 2);
 

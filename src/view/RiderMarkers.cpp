@@ -69,10 +69,37 @@ static std::vector<int> ChooseBikes(ViewCache& cache, std::span<const MarkedBike
     return chosen;
 }
 
-/// Turned to the camera, and of the same size on the screen wherever it is.
-static void DrawMarker(const MarkedBike& bike, int age)
+constexpr float height = 0.045f; ///< of the letters, in halves of the view's width
+
+static Vector3 PlaceOf(const MarkedBike& bike)
 {
-    const Vector3 place = bike.position - bike.forward + bike.up * 1.8f; // over the saddle
+    return bike.position - bike.forward + bike.up * 1.8f; // over the saddle
+}
+
+/// In halves of the view's width, to the right and up.
+static Vector3 FindOnScreen(const MarkedBike& bike)
+{
+    const TransformState& transforms = GetTransforms();
+    const auto& view = transforms.view.m;
+    const Vector3 place = PlaceOf(bike);
+    const auto along = [&](int i) { return Dot(place, {view[0][i], view[1][i], view[2][i]}) + view[3][i]; };
+    const float wide = std::max(along(2), 0.1f) / std::abs(transforms.projection.m[0][0]);
+    return {along(0) / wide, along(1) / wide};
+}
+
+/// How far a name rises to leave another one below it readable.
+static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
+{
+    constexpr float length = 0.3f, soft = 0.1f; // names pass each other without a jump
+    const Vector3 way = FindOnScreen(bike) - FindOnScreen(below);
+    const float share = std::clamp((length - std::abs(way.x)) / soft, 0.0f, 1.0f);
+    return way.y > 0 ? share * std::max(height - way.y, 0.0f) : 0;
+}
+
+/// Turned to the camera, and of the same size on the screen wherever it is.
+static void DrawMarker(const MarkedBike& bike, int age, float raised)
+{
+    const Vector3 place = PlaceOf(bike);
     const TransformState& transforms = GetTransforms();
     const auto& view = transforms.view.m;
     const auto axis = [&](int i) { return Vector3{view[0][i], view[1][i], view[2][i]}; };
@@ -84,9 +111,8 @@ static void DrawMarker(const MarkedBike& bike, int age)
     SetWorldFromFrame({{{axis(0) * right, axis(1) * down, axis(2)}}, place});
 
     const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade});
-    constexpr float height = 0.045f; // of the letters, which stand on the place
     const uint32_t colour = 0xFFFFFF | uint32_t(alpha * 255) << 24;
-    PrintTextHook({.text = bike.name, .size = 30, .colour = colour, .top = -height});
+    PrintTextHook({.text = bike.name, .size = 30, .colour = colour, .top = -height - raised});
 }
 
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)
@@ -112,7 +138,11 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
             cache.ages[i] = 0;
         if (isShown(i))
         {
-            DrawMarker(bikes[i], cache.ages[i]);
+            float raised = 0;
+            for (const int other : chosen)
+                if (isShown(other))
+                    raised = std::max(raised, MakeRoom(bikes[i], bikes[other]));
+            DrawMarker(bikes[i], cache.ages[i], raised);
             drawn = true;
         }
     }

@@ -34,6 +34,7 @@
 #include "view/effects/WaterTrails.h"
 #include "view/track/GridMarkers.h"
 #include "view/track/LessonGuides.h"
+#include "view/track/LooseObjects.h"
 #include "view/track/TrackDrawing.h"
 
 static TrackModel* track;
@@ -52,6 +53,7 @@ void LoadView()
     LoadBikeModels();
     LoadRiderModels();
     LoadLessonGuides();
+    LoadLooseObjects();
     LoadShadows();
     LoadGridFigures();
     CreateRaceCameras();
@@ -87,7 +89,7 @@ void UpdateView()
 }
 
 /// Each thing is turned over at the ground below it.
-static void DrawBikesReflectedInRoad()
+static void DrawBikesReflectedInRoad(const Camera& camera)
 {
     const Matrix4 view = GetTransforms().view;
     const auto place = [&](const RaceBike& bike)
@@ -100,6 +102,7 @@ static void DrawBikesReflectedInRoad()
     };
     DrawReflectedBikes(place);
     DrawReflectedRiders(place);
+    DrawReflectedGridHost(camera, place);
     SetViewMatrix(view);
 }
 
@@ -108,7 +111,8 @@ static Texture* DrawRoadMirror(const Camera& camera)
 {
     const float ground = camera.target ? camera.target->cursor.position.y : 0;
     const bool mirrors = DrawReflectionPass(
-        camera, [&] { DrawTrackReflectedInRoad(*track, camera, ground); }, DrawBikesReflectedInRoad);
+        camera, [&] { DrawTrackReflectedInRoad(*track, camera, ground); },
+        [&] { DrawBikesReflectedInRoad(camera); });
     return mirrors ? sharedTargets.reflection.get() : nullptr;
 }
 
@@ -165,6 +169,7 @@ void DrawView(Camera& own)
     DrawBikes(camera, SolidBikes);
     DrawRiders(SolidBikes);
     DrawGridFigures(camera);
+    DrawLooseObjects();
     DrawShadowVolumes(camera);
     DrawBikes(camera, SeeThroughBikes);
     DrawTrackWater(camera);

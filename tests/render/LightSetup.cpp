@@ -25,7 +25,6 @@ struct Lighting : TestFolder
     ~Lighting() override
     {
         LogSink = nullptr;
-        BindHook = nullptr;
         lights.Reset();
         scene.radiosity.factor = 0.25f;
     }
@@ -145,7 +144,7 @@ TEST_F(Lighting, EveryMaterialHasItsStages)
     struct Case
     {
         const char* name;
-        std::function<void()> setUp;
+        std::function<StageFunction()> setUp;
         int code;
         int ownStages; ///< of the mesh: its livery and maybe normals
         int stages;
@@ -157,21 +156,21 @@ TEST_F(Lighting, EveryMaterialHasItsStages)
     const LitObject ghost{.fullBright = true};
     // clang-format off
     const Case cases[] = {
-        {"paint", [&] { lights.SetupBikeLighting(object); }, SHADER_BIKE, 1,
+        {"paint", [&] { return lights.SetupBikeLighting(object); }, SHADER_BIKE, 1,
          3, 0x41680B0A, {&livery, nullptr, &mirror, nullptr}},
-        {"dull paint", [&] { lights.SetupBikeLighting(dull); }, SHADER_BIKE, 1,
+        {"dull paint", [&] { return lights.SetupBikeLighting(dull); }, SHADER_BIKE, 1,
          3, 0x41680B0A, {&livery, nullptr, &faint, nullptr}},
-        {"lamps", [&] { lights.SetupBikeLighting(object); }, SHADER_BIKE_2, 2,
+        {"lamps", [&] { return lights.SetupBikeLighting(object); }, SHADER_BIKE_2, 2,
          1, 0x9C, {&livery, &normals, nullptr, nullptr}},
-        {"leather", [&] { lights.SetupRiderLighting(object); }, SHADER_SKINNED, 2,
+        {"leather", [&] { return lights.SetupRiderLighting(object); }, SHADER_SKINNED, 2,
          4, 0x5B000001, {&livery, nullptr, nullptr, &normals}},
-        {"a visor", [&] { lights.SetupVisorLighting(object); }, SHADER_SKINNED, 1,
+        {"a visor", [&] { return lights.SetupVisorLighting(object); }, SHADER_SKINNED, 1,
          3, 0x41680B0A, {&livery, nullptr, &mirror, nullptr}},
-        {"a windscreen", [&] { lights.SetupWindscreenLighting(object, false); }, SHADER_BIKE, 1,
+        {"a windscreen", [&] { return lights.SetupWindscreenLighting(object, false); }, SHADER_BIKE, 1,
          3, 0x0F1090, {&livery, nullptr, &mirror, nullptr}},
-        {"a shiny windscreen", [&] { lights.SetupWindscreenLighting(object, true); }, SHADER_BIKE, 1,
+        {"a shiny windscreen", [&] { return lights.SetupWindscreenLighting(object, true); }, SHADER_BIKE, 1,
          3, 0x0F101090, {&livery, nullptr, &mirror, nullptr}},
-        {"a ghost", [&] { lights.SetupRiderLighting(ghost); }, SHADER_SKINNED, 1,
+        {"a ghost", [&] { return lights.SetupRiderLighting(ghost); }, SHADER_SKINNED, 1,
          3, 0x280B17, {&livery, nullptr, &mirror, nullptr}},
     };
     // clang-format on
@@ -179,13 +178,13 @@ TEST_F(Lighting, EveryMaterialHasItsStages)
     lights.faintReflection = &faint;
     const auto bind = [](const Case& c)
     {
-        c.setUp();
+        const StageFunction material = c.setUp();
         const bool two = c.ownStages == 2;
         StageTable table{.textures = {&livery, two ? &normals : nullptr},
                          .operations = {STAGE_TEXTURE, uint8_t(two ? STAGE_MUL : 0)},
                          .count = c.ownStages,
                          .shaderCode = c.code};
-        BindHook(table);
+        material(table);
         return table;
     };
     for (const Case& c : cases)

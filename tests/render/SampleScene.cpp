@@ -251,17 +251,17 @@ struct SampleScene : PictureTest
         LightSetup& lights = LightSetup::Instance();
         const Transform place{RotationFromAxisAngle({0, 1, 0}, 0.9f), {-0.1f, 0, 0.6f}};
         SetWorldFromFrame(place);
-        lights.SetupBikeLighting(
+        const StageFunction paint = lights.SetupBikeLighting(
             {.position = place.translation, .shine = 0.5f, .surroundings = 1, .reflection = 0.6f});
-        bike->Draw(0, FullMipFilter);
+        bike->Draw(0, {FullMipFilter, paint});
 
         SetWorldFromFrame({{}, {-2.2f, 0, 1.5f}});
-        lights.SetupRiderLighting({.position = {-2.2f, 0, 1.5f}, .surroundings = 1, .reflection = 0.05f});
+        const StageFunction leather =
+            lights.SetupRiderLighting({.position = {-2.2f, 0, 1.5f}, .surroundings = 1, .reflection = 0.05f});
         const Matrix3 bow = RotationFromAxisAngle({0, 0, 1}, -0.7f);
         const Vector3 waist{0, 1, 0};
         const Transform bones[] = {{}, {bow, waist - waist * bow}};
-        rider->DrawSkinned(bones, 0, FullMipFilter);
-        BindHook = nullptr;
+        rider->DrawSkinned(bones, 0, {FullMipFilter, leather});
 
         DrawSprite(glow.get(), {4, 2.4f, 12}, 2.5f, DepthMode(2) | Blended(BLEND_ADD) | NoFog);
     }

@@ -114,18 +114,18 @@ TEST_F(Stages, AnUnknownCombinationFallsBackAndIsLoggedOnce)
     EXPECT_COLOUR(4, 4, 0x808080) << "the plain vertex colour";
 }
 
-TEST_F(Stages, MeshesHaveAHookThatMayLeaveGapsAmongTheStages)
+TEST_F(Stages, MaterialsMayLeaveGapsAmongTheStages)
 {
     Draw(
         []
         {
-            BindHook = [](StageTable& table)
+            const auto material = [](StageTable& table)
             {
                 table.textures[3] = std::exchange(table.textures[1], nullptr);
                 table.operations = {STAGE_TEXTURE, 0, 0, 0x5B};
             };
             Texture* const textures[] = {base.get(), over.get()};
-            BindMeshTextures(textures, 0x0101, 0, SHADER_GOURAUD);
+            BindMeshTextures(textures, 0x0101, 0, SHADER_GOURAUD, material);
             EXPECT_EQ(nextDraw.textures[1], nullptr);
             EXPECT_EQ(nextDraw.textures[3], &over->surface);
             BindDrawTextures(textures, 0x0101, 0, SHADER_GOURAUD);

@@ -1,5 +1,6 @@
 // What a spectator expects of every camera, over a lap on the game's own circuits.
 
+#include "core/GameState.h"
 #include "core/Heap.h"
 #include "gamedata/Settings.h"
 #include "input/KeyRing.h"
@@ -333,6 +334,40 @@ TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
     EXPECT_EQ(cameras[0].target, race->bikes[1].get());
 }
 
+TEST_F(Cameras, AReplayStaysWithThePlayer)
+{
+    StartRace("lemans_2004", 4, 2);
+    const RaceBike* const own = race->FindPlayer(0);
+    cameras[0].target = race->bikes[0].get();
+    AddGameStateFlags(ShowingReplay);
+    for (int i = 0; i < 60; ++i)
+    {
+        Tick(*race);
+        ChooseViews();
+        UpdateCameras();
+    }
+    ClearGameStateFlags(ShowingReplay);
+    EXPECT_EQ(cameras[0].target, own);
+}
+
+TEST_F(Cameras, WhoeverWatchesThoseWhoFinishedChoosesTheView)
+{
+    StartRace("lemans_2004", 3, 1);
+    ChooseViews();
+    RaceBike* const own = race->FindPlayer(0);
+    own->laps = -1;
+    firstCameraAlone = true;
+    cameras[0].requestedMode = CameraHelicopter;
+    for (int i = 0; i < 3; ++i)
+    {
+        UpdateCameras();
+        Tick(*race);
+        ChooseViews();
+    }
+    EXPECT_EQ(cameras[0].mode, CameraHelicopter);
+    EXPECT_EQ(cameras[0].target, own);
+}
+
 TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
 {
     StartRace("lemans_2004", 2);
@@ -381,4 +416,21 @@ TEST_F(Cameras, PlayersShareTheScreen)
     expect(layOut(3)[2], {0, 0.5f, 0.5f, 0.5f});
     expect(layOut(4)[3], {0.5f, 0.5f, 0.5f, 0.5f});
     cameras.clear();
+}
+
+TEST_F(Cameras, WhoeverWatchesAloneSeesAsMuchAsASinglePlayer)
+{
+    viewCount = 2;
+    StartRace("lemans_2004", 2);
+    const auto angleOf = [](int mode)
+    {
+        cameras[0].requestedMode = mode;
+        CutAllCameras();
+        UpdatePausedCameras();
+        return cameras[0].fov;
+    };
+    const float chase = angleOf(CameraChase), cockpit = angleOf(CameraCockpit);
+    firstCameraAlone = true;
+    EXPECT_FLOAT_EQ(angleOf(CameraChase), chase + cameraSettings.chaseShared.stackedFov);
+    EXPECT_FLOAT_EQ(angleOf(CameraCockpit), cockpit + cameraSettings.cockpitShared.stackedFov);
 }

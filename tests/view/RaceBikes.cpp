@@ -1,8 +1,10 @@
 // Bikes of a race in a picture: painted by their player, see-through, braking.
 
 #include "PictureTest.h"
+#include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Scripts.h"
+#include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "gamedata/GameData.h"
 #include "gamedata/RaceSetup.h"
@@ -11,7 +13,10 @@
 #include "ui/Font.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
+#include "view/bikes/GridFigures.h"
 #include "view/bikes/RiderModel.h"
+
+#include <set>
 
 struct RaceBikes : PictureTest
 {
@@ -109,6 +114,23 @@ TEST_F(RaceBikes, PlayersRideWhatTheyPainted)
     Film(bike, {4, 1, 0.5f});
     SavePictureAs("RaceBikes.Away");
     EXPECT_GT(Count(shinesThrough), before + covered / 3);
+}
+
+TEST_F(RaceBikes, TheHostMovesInAnotherWayBeforeAnotherRace)
+{
+    Camera camera;
+    camera.target = Start().bikes[0].get();
+    ExecuteConfigLine("umbrella/always = true");
+    std::set<float> places; // of her head after a second
+    for (int races = 0; races < 6; ++races)
+    {
+        LoadGridFigures();
+        for (int i = 0; i < 60; ++i, ++StepCounter)
+            UpdateGridFigures();
+        places.insert(FindGridHost(camera)->bones.back().translation.x);
+    }
+    EXPECT_GT(places.size(), 2u);
+    ExecuteConfigLine("umbrella/always = false");
 }
 
 TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)

@@ -6,12 +6,15 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <string>
+#include <utility>
 #include <vector>
 
 static std::string printed; ///< names in the order in which they were drawn
 static float printedAlpha;
 static Vector3 topLeft, oneRightOneDown; ///< of the last one, on a screen from -1 to 1
+static std::vector<float> tops;          ///< of all letters
 
 static Vector3 OnScreen(float x, float y)
 {
@@ -29,6 +32,7 @@ struct RiderMarkers : testing::Test
             printed += text.text;
             printedAlpha = float(text.colour >> 24) / 255;
             topLeft = OnScreen(0, 0);
+            tops.push_back(OnScreen(0, text.top).y);
             oneRightOneDown = OnScreen(1, 1);
         };
         ResetViewCaches();
@@ -58,6 +62,7 @@ struct RiderMarkers : testing::Test
         while (frames-- > 0)
         {
             printed.clear();
+            tops.clear();
             UpdateViewCache(1, mode, eye);
             DrawPlayerMarkers(1, bikes, options);
         }
@@ -151,6 +156,20 @@ TEST_F(RiderMarkers, ACutOfTheCameraEndsThem)
     mode = 3;
     Run(1);
     EXPECT_EQ(printedAlpha, 0);
+}
+
+TEST_F(RiderMarkers, StandAboveEachOther)
+{
+    constexpr float letters = 0.045f / 0.75f;
+    bikes = {MakeBike("a", 20), MakeBike("b", 20.5f)};
+    bikes[1].player = 0;
+    Run(1);
+    std::swap(bikes[0].player, bikes[1].player); // so that the second starts, too
+    ASSERT_EQ(Run(50), "ab");
+    EXPECT_GT(std::abs(tops[0] - tops[1]), letters * 0.99f);
+    bikes[1].position.x = 8;
+    Run(1);
+    EXPECT_LT(std::abs(tops[0] - tops[1]), letters / 2) << "beside each other";
 }
 
 TEST_F(RiderMarkers, AreReadableFromEverywhere)

@@ -14,27 +14,39 @@ namespace fs = std::filesystem;
 void WriteConeModel(const fs::path& data)
 {
     MeshModel model;
-    Picture white(8, 8, {Hex(0xFFFFFF)});
-    MeshPiece& cone = model.AddPiece(
-        {.flags = 1 | MeshNormals, .layers = {{model.AddTexture(MakeTextureFile(white.ToImage(), {}))}}});
+    enum Paint
+    {
+        Orange,
+        White,
+        Red,
+        Black
+    };
+    constexpr int paints[] = {0xF0601A, 0xF4F2EC, 0xC04A12, 0x2B2C2E};
+    Picture colours(16, 4, {Hex(paints[Black])});
+    for (int i = 0; i < 64; ++i)
+        colours.At(i % 16, i / 16) = {Hex(paints[i % 16 / 4])};
+    MeshPiece& cone =
+        model.AddPiece({.flags = MeshNormals,
+                        .layers = {{model.AddTexture(MakeTextureFile(colours.ToImage(), {.levels = 1}))}}});
+    const auto placeOf = [](Paint paint) { return TexturePoint{(float(paint) + 0.5f) / 4, 0.5f}; };
     constexpr int sides = 12;
     constexpr float foot = -0.15f;
     struct Ring
     {
         float radius, height;
-        int colour;
+        Paint paint;
     };
-    constexpr Ring rings[] = {{0.125f, 0.03f, 0xF0601A}, {0.098f, 0.15f, 0xF0601A}, {0.098f, 0.15f, 0xF4F2EC},
-                              {0.078f, 0.24f, 0xF4F2EC}, {0.078f, 0.24f, 0xF0601A}, {0.062f, 0.31f, 0xF0601A},
-                              {0.062f, 0.31f, 0xF4F2EC}, {0.046f, 0.38f, 0xF4F2EC}, {0.046f, 0.38f, 0xF0601A},
-                              {0.024f, 0.48f, 0xF0601A}, {0, 0.485f, 0xC04A12}};
-    const auto at = [](const Ring& ring, int side)
+    constexpr Ring rings[] = {{0.125f, 0.03f, Orange}, {0.098f, 0.15f, Orange}, {0.098f, 0.15f, White},
+                              {0.078f, 0.24f, White},  {0.078f, 0.24f, Orange}, {0.062f, 0.31f, Orange},
+                              {0.062f, 0.31f, White},  {0.046f, 0.38f, White},  {0.046f, 0.38f, Orange},
+                              {0.024f, 0.48f, Orange}, {0, 0.485f, Red}};
+    const auto at = [&placeOf](const Ring& ring, int side)
     {
         const float angle = 2 * std::numbers::pi_v<float> * float(side) / sides;
         MeshVertex vertex;
         vertex.position = {ring.radius * std::cos(angle), foot + ring.height, ring.radius * std::sin(angle)};
         vertex.normal = Vec3Normalise(Vector3{std::cos(angle), 0.22f, std::sin(angle)});
-        vertex.colours[0] = PackLight(Hex(ring.colour));
+        vertex.texture[0] = placeOf(ring.paint);
         return vertex;
     };
     for (size_t i = 0; i + 1 < std::size(rings); i += i + 2 < std::size(rings) - 1 ? 2 : 1)
@@ -50,7 +62,7 @@ void WriteConeModel(const fs::path& data)
         {
             corners[k].position = places[k];
             corners[k].normal = normal;
-            corners[k].colours[0] = PackLight(Hex(0x2B2C2E));
+            corners[k].texture[0] = placeOf(Black);
         }
         cone.AddQuad(corners[0], corners[1], corners[2], corners[3]);
     };

@@ -224,36 +224,36 @@ static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t
     paint.shine *= shine.bike;
     rubber.shine *= shine.wheel;
 
-    lights.SetupBikeLighting(paint);
+    const MeshLook painted{word, lights.SetupBikeLighting(paint)};
     SetWorldFromFrame(parts.body);
     if (draw.body)
-        mesh.Draw(BikeShape::Body, word, record.level);
+        mesh.Draw(BikeShape::Body, painted, record.level);
     if (record.level > 0)
     {
         if (draw.handlebars)
         {
             SetWorldFromFrame(parts.bars);
-            mesh.Draw(BikeShape::Handlebars, word, record.level);
+            mesh.Draw(BikeShape::Handlebars, painted, record.level);
         }
         if (draw.forks)
         {
             SetWorldMatrix(parts.forks);
-            mesh.Draw(BikeShape::Forks, word, record.level);
+            mesh.Draw(BikeShape::Forks, painted, record.level);
         }
         if (draw.swingarm)
         {
             SetWorldFromFrame(parts.swingarm);
-            mesh.Draw(BikeShape::Swingarm, word, record.level);
+            mesh.Draw(BikeShape::Swingarm, painted, record.level);
         }
     }
 
-    lights.SetupBikeLighting(rubber);
+    const MeshLook tyred{word, lights.SetupBikeLighting(rubber)};
     const auto drawWheel = [&](bool wanted, const Transform& frame, BikeShape::Group group, int level)
     {
         if (!wanted || level < 0)
             return;
         SetWorldFromFrame(frame);
-        mesh.Draw(group, word, level);
+        mesh.Draw(group, tyred, level);
     };
     drawWheel(draw.wheelFront, parts.frontWheel, BikeShape::FrontWheel, record.wheelLevels[0]);
     drawWheel(draw.wheelRear, parts.rearWheel, BikeShape::RearWheel, record.wheelLevels[1]);
@@ -265,18 +265,10 @@ static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t
     {
         if (group >= mesh.GroupCount())
             return;
-        lights.SetupLampLighting(light, level);
-        mesh.Draw(group, word, record.level);
+        mesh.Draw(group, {word, lights.SetupLampLighting(light, level)}, record.level);
     };
     drawLamp(BikeShape::Headlight, 1);
     drawLamp(BikeShape::RearLight, GetRearLightLevel(bike));
-}
-
-/// What is drawn around bikes keeps its own light.
-static void EndDrawing()
-{
-    BindHook = nullptr;
-    SetWorldMatrix({});
 }
 
 void DrawBikes(const Camera& camera, BikeGroup group)
@@ -300,7 +292,7 @@ void DrawBikes(const Camera& camera, BikeGroup group)
             DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
         }
     }
-    EndDrawing();
+    SetWorldMatrix({});
 }
 
 void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place)
@@ -318,7 +310,7 @@ void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place)
         DrawParts(bike, coarse, AlphaAtLeast(1));
         ++count;
     }
-    EndDrawing();
+    SetWorldMatrix({});
 }
 
 void DrawBikeGlare()
@@ -334,15 +326,15 @@ void DrawBikeGlare()
         if (record.level < 0 || IsSeeThrough(bike) || mesh.GroupCount() <= BikeShape::Headlight)
             continue;
         SetWorldFromFrame(FrameOf(bike));
-        lights.SetupLampLighting({.position = bike.pose.position}, bikeView.lights.headlightGlare);
-        mesh.Draw(BikeShape::Headlight, word, record.level);
+        const LitObject lamp{.position = bike.pose.position};
+        mesh.Draw(BikeShape::Headlight,
+                  {word, lights.SetupLampLighting(lamp, bikeView.lights.headlightGlare)}, record.level);
         if (mesh.GroupCount() <= BikeShape::RearLight)
             continue;
-        lights.SetupLampLighting({.position = bike.pose.position},
-                                 bikeView.lights.brakelightGlare * GetRearLightLevel(bike));
-        mesh.Draw(BikeShape::RearLight, word, record.level);
+        const float braking = bikeView.lights.brakelightGlare * GetRearLightLevel(bike);
+        mesh.Draw(BikeShape::RearLight, {word, lights.SetupLampLighting(lamp, braking)}, record.level);
     }
-    EndDrawing();
+    SetWorldMatrix({});
 }
 
 static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
@@ -351,12 +343,12 @@ static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
     const float fade = GetShadowFade(record, bikeView.reflectiveDistance, float(bikeView.maxReflective));
     const Vector3 side = bike.Side();
     const float upright = std::hypot(side.x, side.z); // leaned, it turns away from the sky
-    LightSetup::Instance().SetupWindscreenLighting(
+    const StageFunction glass = LightSetup::Instance().SetupWindscreenLighting(
         {.position = bike.pose.position,
          .surroundings = windscreenView.reflection[WeatherNumber()] * fade * upright,
          .alpha = windscreenView.alpha * 255},
         false);
-    ShapeOf(bike).mesh.Draw(BikeShape::Windscreen, FullMipFilter | Blended(BLEND_XLU) | DepthMode(2),
+    ShapeOf(bike).mesh.Draw(BikeShape::Windscreen, {FullMipFilter | Blended(BLEND_XLU) | DepthMode(2), glass},
                             record.windscreenLevel);
 }
 
@@ -367,7 +359,7 @@ void DrawWindscreens(const Camera& camera)
             if (const RaceBike& bike = *race->bikes[size_t(record->bike)];
                 record->level >= 0 && record->windscreenLevel > 0 && !IsSeeThrough(bike))
                 DrawWindscreen(bike, *record);
-    EndDrawing();
+    SetWorldMatrix({});
     if (camera.mode == CameraCockpit && camera.target)
         models->cockpit.DrawWindscreen(*camera.target);
 }

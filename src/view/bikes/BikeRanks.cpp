@@ -65,9 +65,8 @@ void RankBikes(const Camera& camera)
             target = int(bikes.size());
         bikes.push_back(MeasureBike(*bike));
     }
-    const bool isInside =
-        camera.IsOnBike() || camera.mode == CameraFrontWheel || camera.mode == CameraRearWheel;
-    const bool rides = isInside || (camera.mode >= CameraMounted1 && camera.mode <= CameraMounted6);
+    const bool isInside = camera.IsOnBike() || camera.IsAtWheel();
+    const bool rides = isInside || camera.IsMounted();
     constexpr float shadowLength = 5;
     UpdateBikeShadows({.position = camera.position,
                        .forward = camera.forward,

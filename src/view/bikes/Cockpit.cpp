@@ -114,21 +114,21 @@ void Cockpit::Draw(const RaceBike& bike) const
 {
     const uint32_t word = FullMipFilter | AlphaAtLeast(1) | uint32_t(bikeView.aniso) << 21;
     const Transform frame = FrameOf(bike);
-    LightSetup::Instance().SetupBikeLighting({.position = bike.pose.position,
-                                              .shine = shineView[WeatherNumber()].bike,
-                                              .surroundings = 1,
-                                              .reflection = 1});
+    const StageFunction paint =
+        LightSetup::Instance().SetupBikeLighting({.position = bike.pose.position,
+                                                  .shine = shineView[WeatherNumber()].bike,
+                                                  .surroundings = 1,
+                                                  .reflection = 1});
     SetWorldFromFrame(frame);
-    mesh.Draw(Body, word);
+    mesh.Draw(Body, {word, paint});
 
     const bool isRiddenHere = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer;
     const float steer = isRiddenHere ? -bike.physics->body.steer * cockpitView.steerFactor : 0;
     const Matrix3 turn = RotationFromAxisAngle(barAxis, steer);
     SetWorldFromFrame(MultiplyTransform({turn, barTop - barTop * turn}, frame));
-    mesh.Draw(Bars, word);
+    mesh.Draw(Bars, {word, paint});
 
     SetWorldFromFrame(frame);
-    BindHook = nullptr;
     BindDrawTextures({}, 0, NoCulling | NoFog, SHADER_GOURAUD);
     DrawNeedle(bike.pose.displayRevs);
     DrawDigits(bike);
@@ -146,11 +146,11 @@ void Cockpit::DrawWindscreenShape(const RaceBike& bike, uint32_t renderWord) con
 void Cockpit::DrawWindscreen(const RaceBike& bike) const
 {
     SetWorldFromFrame(FrameOf(bike));
-    LightSetup::Instance().SetupWindscreenLighting({.position = bike.pose.position,
-                                                    .surroundings = cockpitView.windscreenReflectivity,
-                                                    .alpha = cockpitView.windscreenAlpha * 255},
-                                                   false);
-    mesh.Draw(Screen, FullMipFilter | Blended(BLEND_XLU) | DepthMode(2));
-    BindHook = nullptr;
+    const StageFunction glass =
+        LightSetup::Instance().SetupWindscreenLighting({.position = bike.pose.position,
+                                                        .surroundings = cockpitView.windscreenReflectivity,
+                                                        .alpha = cockpitView.windscreenAlpha * 255},
+                                                       false);
+    mesh.Draw(Screen, {FullMipFilter | Blended(BLEND_XLU) | DepthMode(2), glass});
     SetWorldMatrix({});
 }

@@ -1,5 +1,6 @@
 #include "view/bikes/GridFigures.h"
 
+#include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Random.h"
 #include "files/Channels.h"
@@ -48,7 +49,6 @@ struct GridFigures
     std::vector<std::unique_ptr<Texture>> pictures;
     AnimPose pose{skeleton};
     AnimPlayer player{skeleton.BoneCount()};
-    uint64_t random = 0;
     bool shown = false;
 };
 static GridFigures* figures;
@@ -73,7 +73,12 @@ void UpdateGridFigures()
     if (!figures->shown)
         return;
     if (figures->player.HasEnded())
-        figures->player.Start(&figures->movements[size_t(NextRandom(figures->random) % movementCount)]);
+    {
+        static uint64_t random =
+            0; // she hardly has time for a second movement, so each race needs another one
+        random += uint64_t(int64_t(StepCounter));
+        figures->player.Start(&figures->movements[size_t(NextRandom(random) % movementCount)]);
+    }
     if (const AnimFrame* const frame = figures->player.Step())
         figures->pose.BlendSample(*frame, 1);
     figures->pose.BuildSkinMatrices();
@@ -145,18 +150,30 @@ static void DrawPictures(const Camera& camera)
     }
 }
 
+static void DrawHost(const GridHost& host, uint32_t word)
+{
+    SetWorldFromFrame(host.frame);
+    const StageFunction clothes =
+        LightSetup::Instance().SetupRiderLighting({.position = host.frame.translation,
+                                                   .shine = tweaks.shine,
+                                                   .surroundings = 1,
+                                                   .reflection = tweaks.reflection,
+                                                   .alpha = float(tweaks.alpha)});
+    figures->mesh.DrawSkinned(host.bones, 0, {word, clothes});
+}
+
 void DrawGridFigures(const Camera& camera)
 {
     const auto host = FindGridHost(camera);
     if (!host)
         return;
-    SetWorldFromFrame(host->frame);
-    LightSetup::Instance().SetupRiderLighting({.position = host->frame.translation,
-                                               .shine = tweaks.shine,
-                                               .surroundings = 1,
-                                               .reflection = tweaks.reflection,
-                                               .alpha = float(tweaks.alpha)});
-    figures->mesh.DrawSkinned(host->bones, 0, FullMipFilter | AlphaAtLeast(1));
-    BindHook = nullptr;
+    DrawHost(*host, FullMipFilter | AlphaAtLeast(1));
     DrawPictures(camera);
+}
+
+void DrawReflectedGridHost(const Camera& camera, const std::function<bool(const RaceBike&)>& place)
+{
+    if (const auto host = FindGridHost(camera); host && place(*camera.target))
+        DrawHost(*host, AlphaAtLeast(1));
+    SetWorldMatrix({});
 }

@@ -4,11 +4,13 @@
 
 #include "core/Maths.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 
 struct Camera;
 class Mesh;
+class RaceBike;
 
 void LoadGridFigures();
 void ResetGridFigures();
@@ -16,6 +18,8 @@ void ResetGridFigures();
 void UpdateGridFigures();
 /// Of one view, after bikes and riders.
 void DrawGridFigures(const Camera& camera);
+/// The one that moves, as the road mirrors her: `place` turns the view over where a bike stands (BikeModel.h).
+void DrawReflectedGridHost(const Camera& camera, const std::function<bool(const RaceBike&)>& place);
 
 /// The one that moves, for her shadow.
 struct GridHost

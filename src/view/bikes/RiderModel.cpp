@@ -107,19 +107,19 @@ static void DrawRider(const DetailRecord& record, uint32_t word)
     const auto share = [&](float distance, int count)
     { return GetShadowFade(record, distance, float(count)); };
     LightSetup& lights = LightSetup::Instance();
-    lights.SetupRiderLighting(
+    const StageFunction leather = lights.SetupRiderLighting(
         {.position = rider.position,
          .shine = shineView[WeatherNumber()].rider * share(riderView.shinyDistance, riderView.maxShiny),
          .surroundings = 1,
          .reflection = share(riderView.reflectiveDistance, riderView.maxReflective),
          .alpha = GetOpacity(bike)});
     rider.PoseBones();
-    mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, word);
+    mesh.DrawSkinned(rider.pose.SkinMatrices(), 0, {word, leather});
     if (mesh.GroupCount() == 1)
         return; // from afar the visor is painted on
-    lights.SetupVisorLighting(
+    const StageFunction visor = lights.SetupVisorLighting(
         {.position = rider.position, .reflection = 0.9f, .alpha = GetOpacity(bike) * 0.9f});
-    mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, word | NoAlphaWrite);
+    mesh.DrawSkinned(rider.pose.SkinMatrices(), 1, {word | NoAlphaWrite, visor});
 }
 
 void DrawRiders(BikeGroup group)
@@ -137,7 +137,6 @@ void DrawRiders(BikeGroup group)
             DrawRider(record, filter | aniso | NoColourWrite | NoAlphaWrite);
         DrawRider(record, seeThrough ? filter | aniso | DepthMode(2) | Blended(BLEND_XLU) : filter | aniso);
     }
-    BindHook = nullptr;
     SetWorldMatrix({});
 }
 
@@ -156,6 +155,5 @@ void DrawReflectedRiders(const std::function<bool(const RaceBike&)>& place)
         DrawRider(coarse, AlphaAtLeast(1));
         ++count;
     }
-    BindHook = nullptr;
     SetWorldMatrix({});
 }

@@ -8,7 +8,6 @@
 #include "gamedata/Settings.h"
 #include "race/Race.h"
 #include "render/DisplaySettings.h"
-#include "render/SceneSettings.h"
 #include "view/cameras/CameraMaths.h"
 #include "view/cameras/CameraSettings.h"
 #include "view/cameras/FilmedBike.h"
@@ -58,7 +57,7 @@ void Camera::SolveCockpit(const FilmedBike& bike)
     float wish = row.fov;
     if (const float over = bike.speed - shared.fovMinSpeed; over > 0)
         wish += over * shared.fovMultiplier * over * shared.fovMultiplier;
-    if (viewCount == 2)
+    if (ShownCameras().size() == 2)
         wish -= settings.splitSideBySide ? shared.sideBySideFov : shared.stackedFov;
     fov = cut ? wish : Blend(fov, wish, 0.3f);
 }

@@ -286,8 +286,7 @@ static bool PictureStands()
 
 int Camera::GetBlurStrength() const
 {
-    if (!target || PictureStands() ||
-        !(IsBehindBike() || IsOnBike() || mode == CameraFrontWheel || mode == CameraRearWheel))
+    if (!target || PictureStands() || !(IsBehindBike() || IsOnBike() || IsAtWheel()))
         return 0;
     const auto& speed = cameraSettings.speed;
     const BikeFeel& feel = CamerasOf(*target).feel;
@@ -355,15 +354,19 @@ float Camera::MeasureSpray() const
 
 // Drawing
 
+ViewportRect LayOutView(int index, int views, bool sideBySide)
+{
+    const float x = 0.5f * float(index & 1), y = 0.5f * float(index / 2);
+    if (views < 2)
+        return {0, 0, 1, 1};
+    if (views > 2)
+        return {x, y, 0.5f, 0.5f};
+    return sideBySide ? ViewportRect{x, 0, 0.5f, 1} : ViewportRect{0, x, 1, 0.5f};
+}
+
 ViewportRect Camera::LayOut() const
 {
-    const float x = 0.5f * float(viewIndex & 1), y = 0.5f * float(viewIndex / 2);
-    const size_t shown = ShownCameras().size();
-    if (shown < 2)
-        return {0, 0, 1, 1};
-    if (shown > 2)
-        return {x, y, 0.5f, 0.5f};
-    return settings.splitSideBySide ? ViewportRect{x, 0, 0.5f, 1} : ViewportRect{0, x, 1, 0.5f};
+    return LayOutView(viewIndex, int(ShownCameras().size()), settings.splitSideBySide);
 }
 
 static LightColour TintOf(int mode)

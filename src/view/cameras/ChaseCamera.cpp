@@ -4,7 +4,6 @@
 #include "core/Random.h"
 #include "gamedata/Settings.h"
 #include "race/Race.h"
-#include "render/SceneSettings.h"
 #include "view/cameras/CameraMaths.h"
 #include "view/cameras/CameraSettings.h"
 #include "view/cameras/FilmedBike.h"
@@ -95,9 +94,10 @@ static ChaseWish FollowFall(const Camera& camera, const ChaseSettings& row, cons
 static float SplitScreenFov()
 {
     const ChaseSharedSettings& shared = cameraSettings.chaseShared;
-    if (viewCount < 2)
+    const size_t views = ShownCameras().size();
+    if (views < 2)
         return 0;
-    if (viewCount > 2)
+    if (views > 2)
         return shared.quarterFov;
     return settings.splitSideBySide ? shared.sideBySideFov : shared.stackedFov;
 }

@@ -117,7 +117,7 @@ static void FollowPlayer(Camera& camera)
     }
 }
 
-/// A replay begins as television shows it, and goes from rider to rider until somebody chooses one.
+/// A replay begins as television shows it, with the player; whoever watches goes on to other riders.
 static void FollowReplay(Camera& camera)
 {
     const bool plays = GetGameStateFlags() & ShowingReplay;
@@ -135,7 +135,6 @@ static void FollowReplay(Camera& camera)
         if (const auto own = std::ranges::find_if(race->bikes, isPlayers); own != race->bikes.end())
             camera.target = own->get();
         camera.SetMode(CameraTolm);
-        automatic.bike.SetAllowed(true);
     }
     else
     {
@@ -181,7 +180,7 @@ void ChooseViews()
             if (step >= StartStep::Lights && !race->handsOff)
                 FollowPlayer(camera);
         }
-        else if (!isSpecial && !camera.target->wantsRecovery)
+        else if (!isSpecial && !camera.target->wantsRecovery && !firstCameraAlone)
             ShowFinish(camera);
     }
 }

@@ -87,19 +87,17 @@ static struct
     BoolTweakVariable max{"camera/depth_of_field/max", false};
 } depthOfField;
 
-constexpr int crashCamera = 5;
-
 /// Null: none at all.
-static const GrainScales* ScalesOf(int mode)
+static const GrainScales* ScalesOf(const Camera& camera)
 {
-    return mode == 3 || mode == 4     ? &settings.cockpit
-           : mode == crashCamera      ? &settings.crash
-           : mode == 6 || mode == 9   ? &settings.track
-           : mode == 7                ? &settings.helicopter
-           : mode == 8                ? nullptr
-           : mode >= 10 && mode <= 16 ? &settings.bike
-           : mode == 17 || mode == 18 ? &settings.wheel
-                                      : &settings.normal;
+    return camera.IsOnBike()                                 ? &settings.cockpit
+           : camera.mode == CameraCrash                      ? &settings.crash
+           : camera.IsBesideTrack()                          ? &settings.track
+           : camera.mode == CameraHelicopter                 ? &settings.helicopter
+           : camera.mode == CameraOrvel                      ? nullptr
+           : camera.mode == CameraRear || camera.IsMounted() ? &settings.bike
+           : camera.IsAtWheel()                              ? &settings.wheel
+                                                             : &settings.normal;
 }
 
 void FilmGrainEffect::LoadTextures()
@@ -161,11 +159,11 @@ void FilmGrainEffect::Update(const Camera& camera, int raceClock)
         LoadTextures();
     }
     clock = raceClock;
-    const int mode = camera.mode;
-    isVideo = mode >= 3 && mode <= 18 && mode != 8;
+    const GrainScales* const scales = ScalesOf(camera);
+    isVideo = scales && scales != &settings.normal;
     settings.video = isVideo;
-    isShownHere = (mode >= 5 && mode <= 7) || mode == 9 || mode == 17 || mode == 18;
-    const GrainScales* const scales = ScalesOf(mode);
+    isShownHere = camera.mode == CameraCrash || camera.mode == CameraHelicopter || camera.IsBesideTrack() ||
+                  camera.IsAtWheel();
     multiply = scales ? float(scales->multiply) : 0;
     add = scales ? float(scales->add) : 0;
     if (!IsActive())
@@ -173,7 +171,7 @@ void FilmGrainEffect::Update(const Camera& camera, int raceClock)
         level = lastTurn = 0;
         return;
     }
-    if (mode == crashCamera)
+    if (camera.mode == CameraCrash)
     {
         const float turn = Vec3Length(camera.forwardDelta), jolt = std::abs(lastTurn - turn) * settings.shake;
         lastTurn = turn;

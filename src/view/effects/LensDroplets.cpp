@@ -54,13 +54,12 @@ struct LensDroplets : OncePerRace<LensDroplets>
 /// Null: no drops on this camera.
 static const DropletSettings* SettingsOf(const Camera& camera)
 {
-    const int mode = camera.mode;
-    return mode <= 2                  ? &scene.droplets[DropletsNormal]
-           : mode <= 4                ? &scene.droplets[DropletsCockpit]
-           : mode == 6 || mode == 9   ? &scene.droplets[DropletsTrackCamera]
-           : mode >= 11 && mode <= 16 ? &scene.droplets[DropletsBikeCamera]
-           : mode == 17 || mode == 18 ? &scene.droplets[DropletsWheelCamera]
-                                      : nullptr;
+    return camera.IsBehindBike()    ? &scene.droplets[DropletsNormal]
+           : camera.IsOnBike()      ? &scene.droplets[DropletsCockpit]
+           : camera.IsBesideTrack() ? &scene.droplets[DropletsTrackCamera]
+           : camera.IsMounted()     ? &scene.droplets[DropletsBikeCamera]
+           : camera.IsAtWheel()     ? &scene.droplets[DropletsWheelCamera]
+                                    : nullptr;
 }
 
 /// Drops bend the picture where there can be a copy of it to look into.

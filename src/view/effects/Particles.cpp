@@ -2,13 +2,13 @@
 
 #include "core/Cheats.h"
 #include "core/Colour.h"
-#include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Random.h"
 #include "core/Strings.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/Tracks.h"
 #include "render/Batch.h"
+#include "render/Bloom.h"
 #include "render/Buffers.h"
 #include "render/LightSetup.h"
 #include "render/PictureCheats.h"
@@ -449,10 +449,8 @@ void DrawParticles(const Camera& camera)
         return;
     FxAmortizer::Instance().CanSkipParticleFrame({camera.position, camera.forward, camera.up});
     FlushBatch();
-    BindHook = nullptr;
     SetWorldMatrix({});
-    const bool glows =
-        bloomDraw && viewCount == 1 && GetGameStateFlags() & InRace && scene.bloom.alphaScale > 0;
+    const bool glows = IsBloomActive() && scene.bloom.alphaScale > 0;
     SetStreams(system->buffer.device, sizeof(ParticleVertex), nullptr);
     SetLightColours();
     for (int kind = 0; kind < ParticleKindCount; ++kind)

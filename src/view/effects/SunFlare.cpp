@@ -277,9 +277,12 @@ static void DrawRays(const FlarePicture& picture)
 static void DrawSparkles(const FlarePicture& picture)
 {
     const auto& settings = trackView.sun.sparkle;
+    // In the middle of the picture they would all lie on the sun.
+    const float way = std::max(settings.cutoff - settings.endCutoff, 0.0001f);
+    const float share = std::clamp((picture.toMiddle - settings.endCutoff) / way, 0.0f, 1.0f);
     BindFlare(nullptr, sunView.sparkleBlend.GetMode());
     FlareChance chance(settings.seed);
-    const int count = int(picture.sun.Mean() * float(settings.count));
+    const int count = int(picture.sun.Mean() * share * float(settings.count));
     for (int i = 0; i < count; ++i)
     {
         const float along = (chance.Next() - 0.5f) * settings.spread + settings.spreadBias;

@@ -172,9 +172,9 @@ void DrawSky(const TrackModel& track, const Camera& camera, bool mirrored)
 // The layers
 
 static void DrawLayer(const TrackModel& track, TrackLayer layer, uint32_t word,
-                      std::span<const int> order = {})
+                      std::span<const int> order = {}, const StageFunction& material = nullptr)
 {
-    track.model->Draw(int(layer), word | FullMipFilter, Mesh::SectorLevel, order);
+    track.model->Draw(int(layer), {word | FullMipFilter, material}, Mesh::SectorLevel, order);
 }
 
 /// What is cut out by its picture's alpha.
@@ -190,41 +190,29 @@ struct DetailBias
     ~DetailBias() { UpdateMipBias(); }
 };
 
-/// A reflection that BindHook adds to what is drawn next, after the first texture.
-struct Reflection
+/// Adds a reflection after the first texture.
+static StageFunction Mirroring(Texture* picture, uint8_t operation)
 {
-    Reflection(Texture* picture, uint8_t operation)
+    return [=](StageTable& table)
     {
-        shown = picture;
-        joins = operation;
-        BindHook = [](StageTable& table)
-        {
-            if (table.count == 0)
-                return;
-            std::move_backward(table.textures.begin() + 1, table.textures.end() - 1, table.textures.end());
-            std::move_backward(table.operations.begin() + 1, table.operations.end() - 1,
-                               table.operations.end());
-            std::move_backward(table.filters.begin() + 1, table.filters.end() - 1, table.filters.end());
-            table.textures[1] = shown;
-            table.operations[1] = joins;
-            table.filters[1] = trackView.aniso.reflect ? 0 : -1;
-            table.count = std::min(table.count + 1, 4);
-        };
-    }
-    ~Reflection() { BindHook = nullptr; }
-
-private:
-    static inline Texture* shown;
-    static inline uint8_t joins;
-};
+        if (table.count == 0)
+            return;
+        std::move_backward(table.textures.begin() + 1, table.textures.end() - 1, table.textures.end());
+        std::move_backward(table.operations.begin() + 1, table.operations.end() - 1, table.operations.end());
+        std::move_backward(table.filters.begin() + 1, table.filters.end() - 1, table.filters.end());
+        table.textures[1] = picture;
+        table.operations[1] = operation;
+        table.filters[1] = trackView.aniso.reflect ? 0 : -1;
+        table.count = std::min(table.count + 1, 4);
+    };
+}
 
 static void DrawGlass(const TrackModel& track)
 {
     const uint32_t word = trackView.aniso.glass.GetStateBits();
     if (!dx.pixelShader)
         return DrawLayer(track, TrackLayer::Glass, word);
-    const Reflection reflection(track.glassReflection.get(), STAGE_GLASS);
-    DrawLayer(track, TrackLayer::Glass, word);
+    DrawLayer(track, TrackLayer::Glass, word, {}, Mirroring(track.glassReflection.get(), STAGE_GLASS));
 }
 
 /// Races have spectators, qualifying has fewer, and nobody comes to see somebody train.
@@ -315,9 +303,9 @@ void DrawTrackRoad(const TrackModel& track, const Camera& camera, Texture* mirro
     if (track.roadCode != SHADER_GOURAUD)
     {
         const bool isWet = track.roadCode == SHADER_WET;
-        const Reflection reflection(isWet && mirror ? mirror : track.glassReflection.get(),
-                                    isWet ? STAGE_WET : STAGE_SUNNY);
-        return DrawLayer(track, TrackLayer::Road, word, track.ranks);
+        Texture* const picture = isWet && mirror ? mirror : track.glassReflection.get();
+        return DrawLayer(track, TrackLayer::Road, word, track.ranks,
+                         Mirroring(picture, isWet ? STAGE_WET : STAGE_SUNNY));
     }
     if (!mirror)
         return DrawLayer(track, TrackLayer::Road, word, track.ranks);
