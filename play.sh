@@ -11,7 +11,7 @@ cmake --build build --target game
 
 # The programs keep profiles, replays, ghosts and settings beside them. So they are played from a folder of the player,
 # which outlives the build and which no test touches.
-own=${XDG_DATA_HOME:-$HOME/.local/share}/tarvex
+own=${XDG_DATA_HOME:-~/.local/share}/tarvex
 mkdir -p "$own"
 if [ ! -e "$own/save" ] && compgen -G 'build/game/save/Player *' >/dev/null; then
     for kept in save ghost tarvex.cfg controls.cfg; do # they lay in the build once
@@ -19,7 +19,7 @@ if [ ! -e "$own/save" ] && compgen -G 'build/game/save/Player *' >/dev/null; the
     done
 fi
 cp -f build/game/{tarvex,launcher} "$own"
-ln -sfn "$PWD"/build/game/{pcdata,tarvex_defaults.cfg,tarvex_pc.cfg} "$own"
+ln -sf "$PWD"/build/game/{pcdata,tarvex_defaults.cfg,tarvex_pc.cfg} "$own"
 
 program=tarvex
 if [ "${1-}" = launcher ]; then

@@ -1,6 +1,7 @@
 #include "net/Session.h"
 
 #include "core/Format.h"
+#include "core/Random.h"
 #include "gamedata/RaceSettings.h"
 #include "net/Messages.h"
 #include "net/NetTexts.h"
@@ -15,7 +16,7 @@ constexpr Colour noticeColour{153, 153, 153};
 constexpr size_t mostDeparted = 10, mostLines = 30;
 
 Session::Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed)
-    : kind(kind), options(options), wire(wire), lastPeerId(seed & 0x3FFF), peerIdStep(seed >> 14 | 1)
+    : kind(kind), options(options), wire(wire), random(seed)
 {
 }
 
@@ -121,8 +122,7 @@ uint16_t Session::NewPeerId()
     constexpr int searcher = 0x100; ///< so does the call for games
     for (;;)
     {
-        lastPeerId = (lastPeerId + peerIdStep) & 0x3FFF;
-        const uint16_t id = uint16_t(lastPeerId * 4);
+        const auto id = uint16_t(NextRandom(random) & 0xFFFC);
         if (id != 0 && id >> 8 != backslash && id != searcher && !FindPeer(id))
             return id;
     }

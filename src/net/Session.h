@@ -131,7 +131,7 @@ public:
         SplitScreen,
         Lan
     };
-    /// `seed` sets this session's numbers apart from those of the one before. Its upper 18 bits scatter them.
+    /// `seed` sets this session's numbers apart from those of the one before.
     Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed = 1);
     ~Session();
 
@@ -317,10 +317,9 @@ private:
 
     Wire& wire;
     RaceLink* race = nullptr; ///< while this machine rides
-    uint32_t lastPeerId;      ///< before the two low bits
-    /// From one to the next, odd. Who joins proves by his number that he hears us. It must not follow from the host's, which
-    /// all may know: a few datagrams with another's address on them would bring him a whole race.
-    const uint32_t peerIdStep;
+    /// Draws the peers' numbers. Who joins proves by his own that he hears us. If it followed from the host's, which all may
+    /// know, a few datagrams with another's address on them would bring him a whole race.
+    uint64_t random;
     uint32_t publicAddress = 0; ///< by which others reach this machine, when it is not its own
     int polls = 0;
     int nextAnswer = -silentFor; ///< the poll from which one is allowed

@@ -124,7 +124,7 @@ TEST(Sessions, ForgedDatagramsHaveShortAnswers)
     MemoryNetwork network;
     MemoryWire wire(network, IpOf(0)), other(network, IpOf(1));
     SessionOptions options;
-    Session host(Session::Kind::Lan, options, wire, 0x89ABCDEF);
+    Session host(Session::Kind::Lan, options, wire);
     host.Host(0, {{.name = "Host"}});
     const auto send = [&](const OutputPacket& message)
     {
