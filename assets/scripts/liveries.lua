@@ -23,7 +23,10 @@ local streetNumbers = {
     { x = 612, y = 935, rot = 0, flip = 0 },
 }
 
-local designs = { { name = "Factory" }, { name = "Stripe" }, { name = "Split" } }
+local designs = {
+    { name = "Factory" }, { name = "Stripe" }, { name = "Split" }, { name = "Bolt" }, { name = "Checker" },
+    { name = "Arrows" }, { name = "Flames" }, { name = "Shards" }, { name = "Horizon" },
+}
 
 local function add(key, bike)
     bike.bike_mesh = key

@@ -220,9 +220,10 @@ TEST(BikeParameters, TheGenericFileSetsWhatAnyBikeSets)
             for (std::string text; std::getline(file, text);)
                 if (std::regex_search(text, match, line))
                 {
-                    EXPECT_TRUE(FindTweakVariable(match[1].str().c_str()))
-                        << entry.path() << ": " << match[1];
-                    keys[match[1]] += entry.path().stem().string() + " ";
+                    const std::string key = match[1];
+                    const bool isCamera = key.starts_with("bike/cameras/"); // this test has no cameras
+                    EXPECT_TRUE(isCamera || FindTweakVariable(key.c_str())) << entry.path() << ": " << key;
+                    keys[key] += entry.path().stem().string() + " ";
                 }
         }
         EXPECT_GT(keys.size(), 150u);

@@ -61,6 +61,25 @@ static void DropHidden(MeshPiece& piece, const Daylight& daylight)
     piece.corners = std::move(kept);
 }
 
+/// A wheel takes its shade with it as it turns, so nothing may cast any that doesn't turn: it hangs alone, far from the
+/// road.
+constexpr Vector3 aloft{0, 10, 0};
+
+static bool IsWheel(const MeshPiece& piece)
+{
+    return piece.group == FrontWheelGroup || piece.group == RearWheelGroup;
+}
+
+static Polygons WheelsAloft(const MeshModel& model)
+{
+    MeshModel wheels;
+    std::ranges::copy_if(model.pieces, std::back_inserter(wheels.pieces), IsWheel);
+    Polygons things = CollectThings({}, wheels, {});
+    for (Vector3& point : things.points)
+        point += aloft;
+    return things;
+}
+
 /// Fills in how much of the sky each vertex sees. A vertex speaks for the triangles around it, so it is they
 /// that count: what is dark only in a gap beside a large panel must not darken half of the panel.
 static void Shade(MeshModel& model, const Daylight& daylight)
@@ -70,7 +89,8 @@ static void Shade(MeshModel& model, const Daylight& daylight)
     struct Sample
     {
         Vector3 place, normal;
-        float reach, light;
+        bool isWheel;
+        float light;
     };
     std::vector<Sample> samples;
     std::map<std::array<float, 6>, std::vector<size_t>> samplesOf; // both sides share theirs
@@ -90,13 +110,17 @@ static void Shade(MeshModel& model, const Daylight& daylight)
             for (size_t k = i / 3 * 3; k < i / 3 * 3 + 3; ++k)
                 way += piece.vertices[piece.corners[k]].position * (1 / 3.0f);
             const float step = std::min(0.6f, inside / std::max(Vec3Length(way), 1e-6f));
-            const bool isWheel =
-                piece.group == FrontWheelGroup || piece.group == RearWheelGroup; // has no lower side
             own.push_back(samples.size());
-            samples.push_back({vertex.position + way * step, vertex.normal, isWheel ? 0.12f : 0.5f, 0});
+            samples.push_back({vertex.position + way * step, vertex.normal, IsWheel(piece), 0});
         }
-    ForAll(samples.size(), [&](size_t i)
-           { samples[i].light = daylight.At(samples[i].place, samples[i].normal, samples[i].reach); });
+    const Daylight ofWheels(WheelsAloft(model));
+    ForAll(samples.size(),
+           [&](size_t i)
+           {
+               Sample& sample = samples[i];
+               sample.light = sample.isWheel ? ofWheels.At(sample.place + aloft, sample.normal, 0.12f)
+                                             : daylight.At(sample.place, sample.normal);
+           });
     for (MeshPiece& piece : model.pieces)
         for (MeshVertex& vertex : piece.vertices)
         {

@@ -115,9 +115,14 @@ Polygons DropHidden(const Polygons& surface, const Daylight& daylight)
                const auto& [a, b, c] = surface.triangles[t];
                seen[t] = daylight.IsSeen(surface.points[a], surface.points[b], surface.points[c]);
            });
+    // One that lies between others that are seen would leave a hole, and bright things behind it glitter through.
+    std::vector<char> isSeen(surface.points.size());
+    for (size_t t = 0; t < seen.size(); ++t)
+        for (const uint32_t corner : surface.triangles[t])
+            isSeen[corner] |= seen[t];
     Polygons kept{surface.points, {}, {}};
     for (size_t t = 0; t < seen.size(); ++t)
-        if (seen[t])
+        if (std::ranges::all_of(surface.triangles[t], [&](uint32_t corner) { return isSeen[corner]; }))
         {
             kept.triangles.push_back(surface.triangles[t]);
             kept.parts.push_back(surface.parts[t]);
