@@ -28,8 +28,8 @@ int RunGame(int argumentCount, char** arguments)
     if (!launcher.Take(launcherLockName))
         ShowLauncherStillRunning();
 
-    InitGame(platform::ProgramFolder());
     ReadErrorHook = [](ChannelError error, const std::string& path) { ReadErrorAbort(int(error), path); };
+    InitGame(platform::ProgramFolder());
     RunMainLoop();
     ShutDown();
     LogPrintf("Quitting WinMain()\n");

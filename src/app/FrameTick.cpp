@@ -11,10 +11,13 @@
 #include "view/effects/FxAmortizer.h"
 #include "view/sounds/RaceSounds.h"
 
+#include <algorithm>
+
 static BoolTweakVariable runGo{"run/go", true};
 static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps still to run while run/go is off
 static IntTweakVariable runGrab{"run/grab", 0, 0, 1000};  ///< frames still to step and save as pictures
-static FloatTweakVariable runSpeed{"run/speed", 1.0f, 0.01f, 10.0f};
+constexpr float slowest = 0.01f, fastest = 10;
+static FloatTweakVariable runSpeed{"run/speed", 1.0f, slowest, fastest};
 static BoolTweakVariable runBreak{"run/break", false};
 
 constexpr int stepsPerSecond = 60;
@@ -50,7 +53,9 @@ static bool RunStep()
 
 void RunDueSteps(int64_t now)
 {
-    const int64_t ticksPerStep = int32_t(float(platform::TicksPerSecond) / stepsPerSecond / runSpeed);
+    // A settings line may have widened its range.
+    const float speed = std::clamp<float>(runSpeed, slowest, fastest);
+    const int64_t ticksPerStep = int32_t(float(platform::TicksPerSecond) / stepsPerSecond / speed);
     if (nextStepTime + mostSteps * ticksPerStep < now)
         nextStepTime = now - mostSteps * ticksPerStep;
 

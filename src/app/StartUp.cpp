@@ -5,6 +5,7 @@
 #include "app/LoadingState.h"
 #include "app/RaceMode.h"
 #include "app/SystemReport.h"
+#include "core/Format.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Language.h"
@@ -218,7 +219,7 @@ void ShutDown()
     const bool failedBefore = SomeRecordIsLost(); // which was told long ago, and may have been mended since
     AutoSaveSettingsAndProfiles();
     if (failedBefore && SomeRecordIsLost())
-        ShowSaveFailure(LookupText(textSaveFailed));
+        ShowSaveFailure(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)));
     EndHeapScope(GetGlobalHeap());
     platform::CloseDevices();
     CloseGraphicsDevice();

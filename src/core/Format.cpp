@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace
 {
@@ -93,6 +94,8 @@ struct Formatter
 {
     const char* format = nullptr;
     std::span<const FormatArgument> arguments;
+    /// Characters that pieces may still bring, in all: texts full of markers, put into each other, would never end.
+    int* room = nullptr;
 
     void Run(Output& out);
 
@@ -272,7 +275,9 @@ void Formatter::Convert(Output& out)
             const Formatter place = *this;
             // Counting steps over the piece: its arguments come before the outer conversion's own.
             Output counter;
+            const int left = std::exchange(*room, 0);
             Convert(counter);
+            *room = left;
             if (format == place.format)
                 ++format; // no conversion at all
             else if (pieces.count < int(std::size(pieces.places)))
@@ -301,12 +306,9 @@ void Formatter::ConvertOne(Output& out, const Pieces& pieces)
             return;
         const auto copy = [&](Output& to)
         {
-            // A text full of markers, in a text full of markers, would never end.
-            constexpr int mostMarkers = 50;
-            int markers = 0;
             const int start = to.count;
             const char* text = argument->text;
-            while (conversion.precision < 0 || to.count - start < conversion.precision)
+            while (!to.cut && (conversion.precision < 0 || to.count - start < conversion.precision))
             {
                 const int32_t c = Utf8Next(text);
                 if (!c)
@@ -319,8 +321,12 @@ void Formatter::ConvertOne(Output& out, const Pieces& pieces)
                 const int32_t marker = Utf8Next(text);
                 if (marker == '%')
                     to.PutCharacter('%');
-                else if (marker >= '1' && marker < '1' + pieces.count && ++markers <= mostMarkers)
+                else if (*room > 0 && marker >= '1' && marker < '1' + pieces.count)
+                {
+                    const int before = to.count;
                     Formatter(pieces.places[marker - '1']).Convert(to);
+                    *room -= to.count - before + 1;
+                }
             }
         };
         return PutPadded(out, conversion, copy);
@@ -422,12 +428,18 @@ const FormatArgument* Formatter::Take()
     return first;
 }
 
+static void Run(Output& out, const char* format, std::span<const FormatArgument> arguments)
+{
+    int room = 10000;
+    Formatter{format, arguments, &room}.Run(out);
+}
+
 int FormatV(std::span<char> dest, const char* format, std::span<const FormatArgument> arguments)
 {
     if (dest.empty())
         return 0;
     Output out(dest);
-    Formatter{format, arguments}.Run(out);
+    Run(out, format, arguments);
     out.Terminate();
     return out.count;
 }
@@ -436,7 +448,7 @@ std::string FormatTextV(const char* format, std::span<const FormatArgument> argu
 {
     char shortText[256];
     Output out(shortText);
-    Formatter{format, arguments}.Run(out);
+    Run(out, format, arguments);
     if (!out.cut)
         return {shortText, out.Terminate()};
 
@@ -445,7 +457,7 @@ std::string FormatTextV(const char* format, std::span<const FormatArgument> argu
     {
         text.resize(std::max(text.size() * 2, size_t(1024)));
         out = Output(text);
-        Formatter{format, arguments}.Run(out);
+        Run(out, format, arguments);
     }
     text.resize(out.Terminate());
     return text;

@@ -376,7 +376,8 @@ private:
                   [=, this](int)
                   {
                       if (!CreateProfile(name, copyOf))
-                          return ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileNotMade)));
+                          return ShowAlert(
+                              FormatText("%(ss)s", name, LookupSaveAdvice(), LookupText(textProfileNotMade)));
                       ListProfiles();
                       Panel& panel = panels[size_t(pad)];
                       SelectProfile(panel, name);

@@ -1,5 +1,6 @@
 #include "gamedata/KeptRecord.h"
 
+#include "core/Format.h"
 #include "core/Texts.h"
 #include "gamedata/TextIds.h"
 
@@ -67,5 +68,5 @@ void KeptRecord::NoteFailure(bool failed)
     failing = failed;
     failingRecords += failed ? 1 : -1;
     if (failed && failingRecords == 1 && SaveFailedHook)
-        SaveFailedHook(LookupText(textSaveFailed));
+        SaveFailedHook(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textSaveFailed)));
 }

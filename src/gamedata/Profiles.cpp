@@ -184,7 +184,8 @@ static void LetPlayersGo(std::function<void()> gone)
     };
     if (saved || !AskPlayerHook)
         return letGo();
-    AskPlayerHook(LookupText(textLoseProgress), {LookupText(textLoseIt), LookupText(textTryAgain)},
+    AskPlayerHook(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)),
+                  {LookupText(textLoseIt), LookupText(textTryAgain)},
                   [=](int button) { button == 0 ? letGo() : LetPlayersGo(gone); });
 }
 

@@ -49,17 +49,18 @@ struct RaceSettings
 
     struct StuntScores ///< points for each kind of stunt
     {
-        IntTweakVariable wheelie{"game/stunt/WheelieScore", 0};
-        IntTweakVariable endo{"game/stunt/EndoScore", 0};
-        IntTweakVariable burnout{"game/stunt/BurnoutScore", 0};
-        IntTweakVariable overtake{"game/stunt/OvertakeScore", 0};
-        IntTweakVariable powerslide{"game/stunt/PowerslideScore", 0};
-        IntTweakVariable jump{"game/stunt/JumpScore", 0};
-        IntTweakVariable kill{"game/stunt/KillScore", 0};
-        IntTweakVariable cleanSection{"game/stunt/CleanSectionScore", 0};
-        IntTweakVariable cleanSectionAccumulate{"game/stunt/CleanSectionAccumulate", 0};
-        IntTweakVariable finishPosition{"game/stunt/FinishPositionScore", 0};
-        IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0};
+        static constexpr int most = 10000; ///< points are multiplied and added up: this leaves room
+        IntTweakVariable wheelie{"game/stunt/WheelieScore", 0, -most, most};
+        IntTweakVariable endo{"game/stunt/EndoScore", 0, -most, most};
+        IntTweakVariable burnout{"game/stunt/BurnoutScore", 0, -most, most};
+        IntTweakVariable overtake{"game/stunt/OvertakeScore", 0, -most, most};
+        IntTweakVariable powerslide{"game/stunt/PowerslideScore", 0, -most, most};
+        IntTweakVariable jump{"game/stunt/JumpScore", 0, -most, most};
+        IntTweakVariable kill{"game/stunt/KillScore", 0, -most, most};
+        IntTweakVariable cleanSection{"game/stunt/CleanSectionScore", 0, -most, most};
+        IntTweakVariable cleanSectionAccumulate{"game/stunt/CleanSectionAccumulate", 0, -most, most};
+        IntTweakVariable finishPosition{"game/stunt/FinishPositionScore", 0, -most, most};
+        IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0, -most, most};
     } stunts;
 
     struct Messages ///< whose events are reported during the race
@@ -75,7 +76,7 @@ struct RaceSettings
     } messages;
 
     BoolTweakVariable showMap{"overlays/map/show", true};
-    IntTweakVariable timeLimit{"game/timelimit", 120};                      ///< seconds
+    IntTweakVariable timeLimit{"game/timelimit", 120, 0, 24 * 3600};        ///< seconds
     StringTweakVariable<80> startPointFile{"game/startpoint/filename", ""}; ///< empty: the track's own grid
     IntTweakVariable startPointFlags{"game/startpoint/flags", 1};
     IntTweakVariable challenge{"challenge/number", 0};

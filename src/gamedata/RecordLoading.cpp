@@ -20,9 +20,18 @@ static void Ask(const std::string& subject, TextId text, std::initializer_list<T
     AskPlayerHook(FormatText("%(%s%s)s", subject, "", LookupText(text)), labels, std::move(answered));
 }
 
+const char* LookupSaveAdvice()
+{
+    // Nothing at all can be made in a folder that is write-protected, but an empty one on a full disk can.
+    const std::string folder = "save(noassert)|new";
+    const ChannelError error = CreateDirectory(folder);
+    RemoveDirectory(folder);
+    return LookupText(error == ChannelError::None || error == ChannelError::DiskFull ? textFreeSpace
+                                                                                     : textAllowWriting);
+}
+
 /// Makes the record out of what is in memory.
-static void MakeAnew(const SaveRecord& record, const std::string& subject,
-                     const std::function<void(LoadResult)>& finished)
+static void MakeAnew(const SaveRecord& record, const std::function<void(LoadResult)>& finished)
 {
     const size_t slash = record.path.find_last_of("/\\|");
     const std::string folder = record.path.substr(0, slash);
@@ -36,7 +45,8 @@ static void MakeAnew(const SaveRecord& record, const std::string& subject,
     if (!AskPlayerHook)
         return finished(LoadResult::Unusable);
     // A game that could not save anything would only disappoint later.
-    Ask(subject, textNoRoomToSave, {textEndGame}, [](int) { platform::RequestClose(); });
+    AskPlayerHook(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textNoRoomToSave)),
+                  {LookupText(textEndGame)}, [](int) { platform::RequestClose(); });
 }
 
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
@@ -49,13 +59,13 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
     else if (options.keepDamaged)
         Ask(options.subject, textRecordUnusable, {}, [finished](int) { finished(LoadResult::Unusable); });
     else if (isMissing && !options.askBeforeMaking)
-        MakeAnew(record, options.subject, finished);
+        MakeAnew(record, finished);
     else
         Ask(options.subject, isMissing ? textRecordMissing : textRecordDamaged, {textYes, textNo},
             [=](int button)
             {
                 if (button == 0 && (!options.isStillWanted || options.isStillWanted()))
-                    MakeAnew(record, options.subject, finished);
+                    MakeAnew(record, finished);
                 else
                     finished(LoadResult::Declined);
             });

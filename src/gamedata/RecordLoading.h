@@ -26,6 +26,9 @@ struct LoadOptions
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
                     std::function<void(LoadResult)> finished);
 
+/// What the player should know about a save that has just failed.
+const char* LookupSaveAdvice();
+
 /// Shows a message and buttons (none: the usual one) and calls back with the number of the button. Filled by
 /// src/ui/. Without it every answer is the last button, which changes nothing.
 extern void (*AskPlayerHook)(const std::string& message, const std::vector<std::string>& buttons,

@@ -18,10 +18,11 @@ constexpr TextId textCustomSession = 1642;      ///< options of one's own
 
 // Profiles
 
-constexpr TextId textProfile = 1643;           ///< before a profile's name in messages about its file
-constexpr TextId textSettings = 1644;          ///< the same for the settings
-constexpr TextId textSaveFailed = 1645;        ///< could not be saved; the game will try again
-constexpr TextId textLoseProgress = 1692;      ///< could not be saved before signing out
+constexpr TextId textProfile = 1643;  ///< before a profile's name in messages about its file
+constexpr TextId textSettings = 1644; ///< the same for the settings
+constexpr TextId textSaveFailed =
+    1645; ///< could not be saved, the game will try again; %1 is LookupSaveAdvice()
+constexpr TextId textLoseProgress = 1692;      ///< could not be saved before signing out; %1 as above
 constexpr TextId textLoseIt = 1693;            ///< an answer to that
 constexpr TextId textTryAgain = 1694;          ///< the other answer
 constexpr TextId textGuest = 887;              ///< name of a player without a profile
@@ -59,7 +60,8 @@ constexpr TextId textFirstOrdinal = 779; ///< "1st" to "20th"
 constexpr TextId textRecordDamaged = 501;  ///< overwrite it?
 constexpr TextId textRecordMissing = 1646; ///< make a new one?
 constexpr TextId textRecordUnusable = 1000;
-constexpr TextId textNoRoomToSave = 1094; ///< the game ends
+constexpr TextId textNoRoomToSave = 1094; ///< the game ends; %1 as above
+constexpr TextId textFreeSpace = 1695, textAllowWriting = 1696;
 constexpr TextId textEndGame = 149;
 constexpr TextId textNo = 502, textYes = 503;
 

@@ -163,8 +163,11 @@ static void AddStickDirections(const DeviceState& state, RiderInput& input)
     const float x = state.stickX, y = state.stickY;
     input.buttons |= x > frontendTriggerValue ? right : x < -frontendTriggerValue ? left : 0;
     input.buttons |= y > frontendTriggerValue ? down : y < -frontendTriggerValue ? up : 0;
+}
 
-    // The other stick turns what pages show. A stick that nobody touches is not quite in the middle.
+/// A pad's other stick turns what pages show. A stick that nobody touches is not quite in the middle.
+static void AddViewStick(const DeviceState& state, RiderInput& input)
+{
     constexpr float rest = 0.2f;
     const auto deflection = [&](int axis)
     {
@@ -228,6 +231,7 @@ RiderInput HardwareDevice::Poll()
     case DeviceKind::Pad:
         AddMenuButtons(padMenu, state, input);
         AddStickDirections(state, input);
+        AddViewStick(state, input);
         break;
     case DeviceKind::Joystick:
         AddMenuButtons(joystickMenu, state, input);

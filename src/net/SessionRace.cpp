@@ -1,6 +1,7 @@
 // From what a session has agreed on to a race that can begin. Every machine derives the same race from the same options.
 
 #include "core/Strings.h"
+#include "gamedata/Liveries.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "net/NetGame.h"
@@ -72,19 +73,28 @@ struct GuestRider
 };
 static std::array<GuestRider, mostRiders> guests;
 
+/// Whoever asks for a rider or a bike of another class than the session's is its first rider.
+static BuiltInRiderData& FindRider(int number)
+{
+    const std::vector<BuiltInRiderData*> riders = ListRidersOfClass(session->championship);
+    const auto known = std::ranges::find(riders, number, &BuiltInRiderData::index);
+    return known != riders.end() ? **known : riders.empty() ? *GetBuiltInRider(0) : *riders.front();
+}
+
 static RiderChoice MakeChoice(const NetRiderChoice& choice, const std::string& name, GuestRider& guest)
 {
     RiderChoice made;
-    if (choice.rider != NetRiderChoice::ownRider)
+    const BikeModelData* const model = GetLiveryModel(choice.livery);
+    if (choice.rider != NetRiderChoice::ownRider || !model ||
+        int(model->championship) != session->championship)
     {
-        RiderData* const known = GetBuiltInRider(choice.rider);
-        BindCurrentRider(made, known ? known : GetBuiltInRider(0));
+        BindCurrentRider(made, &FindRider(choice.rider));
         return made;
     }
     guest.numbers = {};
     guest.numbers.number = choice.number;
     guest.numbers.country = Country(choice.country);
-    guest.numbers.bikeModel = BikeModel(choice.bikeModel);
+    guest.numbers.bikeModel = bikeLiveries[size_t(choice.livery)].model;
     CopyText(guest.record.name, name);
     guest.record.appearance = choice.appearance;
     guest.bike.livery = choice.livery;
@@ -107,9 +117,7 @@ static void AddRider(int place, const NetRider& rider)
     if (rider.isComputer)
     {
         const bool isHere = (rider.driver & ~3) == session->here->id;
-        RiderData* const known = GetBuiltInRider(rider.choice.rider);
-        AddComputerRacer(place, known ? *known : *GetBuiltInRider(0),
-                         isHere ? BikeType::AI : BikeType::AINet);
+        AddComputerRacer(place, FindRider(rider.choice.rider), isHere ? BikeType::AI : BikeType::AINet);
         return;
     }
     const NetPlayer* const player = session->FindPlayer(rider.player);

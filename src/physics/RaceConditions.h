@@ -11,7 +11,6 @@ struct RaceConditions
     bool noCollisions = false;    ///< movable objects pass through each other
     bool turbo = false;           ///< time runs at "cheats/turbo_amount"
     bool hover = false;           ///< bikes bob above the road
-    bool extremeClass = false;    ///< extreme bikes race, not Grand Prix bikes
     bool legendaryRiders = false; ///< computer riders at their best
 };
 extern RaceConditions raceConditions;

@@ -18,8 +18,7 @@ Race* race;
 
 static const TrackData& MakeWorld(const TrackData& data)
 {
-    raceConditions = {.extremeClass = data.type == GameType::Extreme,
-                      .legendaryRiders = raceSettings.aiDifficulty == AIDifficulty::Legend};
+    raceConditions = {.legendaryRiders = raceSettings.aiDifficulty == AIDifficulty::Legend};
     InitPhysicsWorld();
     return data;
 }

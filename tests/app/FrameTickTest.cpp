@@ -53,6 +53,10 @@ TEST_F(FrameTickTest, SpeedStretchesTheStep)
     RestartFrameSchedule(0);
     ExecuteConfigLine("run/speed = 2");
     EXPECT_EQ(StepsUntil(2 * step), 4);
+    RestartFrameSchedule(0);
+    ExecuteConfigLine("run/speed = 1e30 (-1e30, 1e30)");
+    EXPECT_EQ(StepsUntil(step), 6) << "as fast as it can, and not never";
+    ExecuteConfigLine("run/speed = 1 (0.01, 10)");
 }
 
 TEST_F(FrameTickTest, AStoppedGameRunsSingleSteps)

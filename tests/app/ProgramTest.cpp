@@ -115,3 +115,10 @@ TEST_F(ProgramTest, SaysWhyThereIsNoWindow)
     EXPECT_NE(Log().find("The game can't open a window\n\nnonsense not available"), std::string::npos)
         << Log();
 }
+
+TEST_F(ProgramTest, SaysWhichFileIsMissing)
+{
+    fs::remove_all(folder / "pcdata/text"); // which comes first
+    EXPECT_EQ(WaitFor(Start()), 1);
+    EXPECT_NE(Log().find("text/English.msg"), std::string::npos) << Log();
+}

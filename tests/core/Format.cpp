@@ -65,8 +65,12 @@ TEST(Format, PiecesGoWhereTheTextWantsThem)
     std::string markers;
     for (int i = 0; i < 3000; ++i)
         markers += "%1";
-    EXPECT_EQ(FormatText("%(((s)s)s)s", "x", markers, markers, markers).size(), 50u * 50 * 50)
+    EXPECT_LT(FormatText("%(((s)s)s)s", "x", markers, markers, markers).size(), 10'000u)
         << "and not 27 000 000 000";
+    std::string text = "x";
+    for (int i = 0; i < 5; ++i)
+        text = FormatText("%(s)s", text, markers);
+    EXPECT_LT(text.size(), 100'000u) << "the same one after the other";
 }
 
 TEST(Format, EndsAtACharacterWhereTheBufferEnds)

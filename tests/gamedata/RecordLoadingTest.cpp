@@ -1,6 +1,8 @@
 #include "gamedata/RecordLoading.h"
 
 #include "SavedGames.h"
+#include "core/Texts.h"
+#include "gamedata/TextIds.h"
 
 struct RecordLoading : SavedGames
 {
@@ -68,4 +70,21 @@ TEST_F(RecordLoading, ReplaceOnlyWhatIsMissing)
     Write("save/Player Bob/profile", good);
     EXPECT_EQ(Load({"save(noassert)|nothing", 41, data}, {.askBeforeMaking = true}), LoadResult::Declined);
     EXPECT_FALSE(Exists("save/nothing"));
+}
+
+TEST_F(RecordLoading, AFailedSaveSaysWhatHelps)
+{
+    std::ifstream file(ScriptFolder().parent_path() / "text/English.msg", std::ios::binary);
+    const std::string texts(std::istreambuf_iterator<char>(file), {});
+    InstallTextTable(0, std::as_bytes(std::span(texts)));
+    const std::string whenFull = LookupText(textFreeSpace), whenProtected = LookupText(textAllowWriting);
+    WatchDisk(true);
+    EXPECT_EQ(LookupSaveAdvice(), whenFull);
+    platform::FileFaultHook = [](const char*, const std::string&)
+    { return platform::FileError::AccessDenied; };
+    EXPECT_EQ(LookupSaveAdvice(), whenProtected);
+    platform::FileFaultHook = nullptr;
+    EXPECT_EQ(LookupSaveAdvice(), whenFull) << "there was no room for more than an empty folder";
+    EXPECT_FALSE(Exists("save/new"));
+    InstallTextTable(0, std::as_bytes(std::span("\0\0\0"))); // none
 }

@@ -214,7 +214,9 @@ TEST_F(Players, RideWithAWheelThatNobodyKnows)
     wheel.Move(1, 0);
     wheel.Move(2, -1);
     wheel.Press(5);
+    wheel.Press(PadRightX); // a number that means something else on a pad
     Step();
+    EXPECT_EQ(player.stick2X, 0);
     EXPECT_EQ(player.steer, 127);
     EXPECT_NEAR(player.throttle, 127, 1) << "half pressed";
     EXPECT_EQ(player.frontBrake, 255);

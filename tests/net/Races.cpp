@@ -3,7 +3,9 @@
 #include "core/SettingsLines.h"
 #include "files/Mount.h"
 #include "gamedata/Database.h"
+#include "gamedata/RaceSetup.h"
 #include "net/Messages.h"
+#include "net/NetGame.h"
 
 #include "SimpleRace.h"
 
@@ -150,6 +152,43 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     party.Ride(900);
     EXPECT_EQ(party[2].call, Session::Call::Ask);
     EXPECT_GT(party[2].progress.progress, 0);
+}
+
+TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
+{
+    RaceParty party(1);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    session = &party[0];
+    const struct
+    {
+        const char* what;
+        int rider, livery, bikeModel;
+        int ridden;
+    } cases[] = {
+        {"a bike of the class", NetRiderChoice::ownRider, 3, 6, 6},
+        {"another model than the livery's", NetRiderChoice::ownRider, 3, 12, 6},
+        {"a livery of another class", NetRiderChoice::ownRider, 9, 12, 0},
+        {"no livery", NetRiderChoice::ownRider, -1, 6, 0},
+        {"a known rider of another class", 30, -1, 0, 0},
+    };
+    for (const auto& c : cases)
+    {
+        for (NetRider& rider : party[0].riders)
+        {
+            rider.choice.rider = int8_t(c.rider);
+            rider.choice.livery = int8_t(c.livery);
+            rider.choice.bikeModel = int8_t(c.bikeModel);
+        }
+        SetUpSessionRace();
+        for (size_t place = 0; place < party[0].riders.size(); ++place)
+            if (party[0].riders[place].player == party[1].here->players[0].id)
+                EXPECT_EQ(bikeGameData[place].bikeModelIndex, c.ridden) << c.what;
+            else
+                EXPECT_LT(bikeGameData[place].bikeModelIndex, 12) << c.what;
+    }
+    session = nullptr;
 }
 
 /// Sends what others have sent, and changes of it, under every number.

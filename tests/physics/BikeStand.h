@@ -48,14 +48,14 @@ struct Ground
 class BikeStand
 {
 public:
-    explicit BikeStand(const Ground& ground = {}, bool extremeClass = false) : track(ground.Build())
+    explicit BikeStand(const Ground& ground = {}, bool extremeModels = false)
+        : track(ground.Build()), extremeModels(extremeModels)
     {
         RegisterChannel(std::make_unique<FolderFactory>("", "assets/handling/pcdata", 1024));
         RegisterChannel(std::make_unique<MemLoaderFactory>("cache"));
         InitPhysicsWorld();
         SetTrackCollision(*track);
         raceConditions = {};
-        raceConditions.extremeClass = extremeClass;
     }
     ~BikeStand()
     {
@@ -68,6 +68,7 @@ public:
                      BikeEntry entry = {})
     {
         entry.params = params;
+        entry.extremeModel = extremeModels;
         BikeOwner& owner = NewOwner(entry);
         return Place(CreateBikePhysObj(owner), position, heading);
     }
@@ -99,6 +100,8 @@ public:
     std::vector<std::unique_ptr<BikePhysics>> bikes;
 
 private:
+    const bool extremeModels;
+
     BikeOwner& NewOwner(const BikeEntry& entry)
     {
         owners.push_back(std::make_unique<BikeOwner>());

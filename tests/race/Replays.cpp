@@ -83,6 +83,22 @@ TEST_F(ReplayTest, RecordingChangesNothing)
     EXPECT_EQ(ticksSeen, recorded);
 }
 
+TEST_F(ReplayTest, ARecordedBikeMayBeOfAnotherClassThanTheTrack)
+{
+    ReadErrorHook = [](ChannelError, const std::string& path)
+    { ADD_FAILURE() << path; }; // would end the game
+    PackedBike bike = PackBikeGameData(AddComputerRacer(0, *GetBuiltInRider(30)));
+    bike.type = uint8_t(BikeType::Human);
+    for (const int track : openTracks)
+    {
+        ClearGrid();
+        AddReplayRacer(0, bike);
+        race.reset();
+        race = std::make_unique<Race>(tracks[size_t(track)]);
+    }
+    ReadErrorHook = nullptr;
+}
+
 TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
 {
     Race& race = StartWithPlayer();

@@ -329,10 +329,12 @@ TEST_F(PagePicturesTest, EveryPageInEveryLanguage)
              GoToScreen(menu);
          }},
         {"alert",
-         [] {
-             ShowAlert(LookupText(1692), {LookupText(1694), LookupText(1693)}, {}, {.mayGoBack = true});
+         []
+         {
+             ShowAlert(FormatText("%(s)s", LookupText(1696), LookupText(1692)),
+                       {LookupText(1694), LookupText(1693)}, {}, {.mayGoBack = true});
          }},
-        {"message", [] { ShowAlert(LookupText(1645)); }},
+        {"message", [] { ShowAlert(FormatText("%(ss)s", LookupText(1643), " \"Ann\"", LookupText(501))); }},
         {"number", [&] { lapsValue.Open(); }},
         {"choice", [&] { weatherValue.Open(); }},
         {"name", [] { AskForText({.title = LookupText(329), .text = "Joris van der Velde"}, {}); }},

@@ -49,8 +49,9 @@ void RefreshGearMode(BikePhysics& bike)
 void LoadGenericBikeParams(std::string_view prefix, const BikeOwner& owner)
 {
     ApplyRiderAttributes(owner);
+    // By the bike, not by the track: a recording may have put any bike on it.
     const std::string folder =
-        std::string(prefix) + (raceConditions.extremeClass ? "bikes_extreme/" : "rudoz_2004/");
+        std::string(prefix) + (owner.entry.extremeModel ? "bikes_extreme/" : "rudoz_2004/");
     LoadTweakFile(folder + "generic.params");
     LoadTweakFile(folder + (owner.entry.IsComputer() ? "ai" : owner.entry.params) + ".params");
 }

@@ -289,7 +289,7 @@ void Camera::SolveGrid(const FilmedBike& bike)
             grid.progress = 0;
             grid.rate = settings.figuresRate;
         }
-        const GridShot(&shot)[2] = gridShots[settings.shot];
+        const GridShot(&shot)[2] = gridShots[settings.shot & 7]; // a settings line may have widened its range
         const float t = settings.tweakShot != 0 ? float(settings.progress) : std::min(grid.progress, 1.0f);
         TakeShot(*this, bike, shot[0] * (1 - t) + shot[1] * t);
         grid.progress += grid.rate;
