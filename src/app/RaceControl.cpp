@@ -33,11 +33,6 @@ void ResetRaceControl()
     raceFade = {};
 }
 
-static bool Is(uint32_t flags)
-{
-    return GetGameStateFlags() & flags;
-}
-
 // Buttons
 
 /// Whether anybody has pressed one of them, which nobody else hears then.
@@ -58,8 +53,8 @@ static void ControlSkipping()
 {
     const StartStep step = race->start.step;
     const bool isShow = step == StartStep::UmbrellaGirls || step == StartStep::SpinCamera;
-    if (!isShow || Is(ShowingReplay | Paused | Leaving) || raceSettings.mode == GameMode::Demo ||
-        race->isShared || !TakePress(skipButtons))
+    if (!isShow || !race->IsUnderWay() || raceSettings.mode == GameMode::Demo || race->isShared ||
+        !TakePress(skipButtons))
         return;
     PlaySound(Sample::MenuPage);
     SkipToLights(*race);
@@ -69,11 +64,8 @@ static void ControlSkipping()
 
 static void ControlPausing()
 {
-    if (Is(Leaving) || race->isShared)
-        return;
-    ClearGameStateFlags(Paused);
-    if (IsScreenShown(Screen::PausesRace))
-        AddGameStateFlags(Paused);
+    if (!race->Ends() && !race->isShared)
+        race->isPaused = IsScreenShown(Screen::PausesRace);
 }
 
 /// On any device when nobody else plays.
@@ -87,8 +79,8 @@ static bool AsksForPause(int player)
 /// A player has asked for it, or turns to another window.
 static void ControlPauseMenu()
 {
-    if (Is(ShowingReplay | Paused | Leaving) || race->start.step < StartStep::Lights ||
-        raceSettings.mode == GameMode::Demo || CurrentScreen(2))
+    if (!race->IsUnderWay() || race->start.step < StartStep::Lights || raceSettings.mode == GameMode::Demo ||
+        CurrentScreen(2))
         return;
     for (int player = 0; player < maxLocalPlayers; ++player)
         if (race->FindPlayer(player) && (AsksForPause(player) || FocusLossCountdown > 0 || !ActiveFlag))
@@ -112,10 +104,10 @@ static void LeaveRace()
                                     [](const auto& bike) { return bike->IsHere() && !bike->HasFinished(); });
     RecordRace(*race, gaveUp);
     SaveBestLap();
-    if (Is(ToSplash))
+    if (race->sequel == Sequel::TitleCards)
         ReturnToTitle();
     else
-        EnterLoadingState(Is(ToNextRace) ? raceMode : frontendMode);
+        EnterLoadingState(race->sequel == Sequel::NextRace ? raceMode : frontendMode);
 }
 
 /// Only once nobody can see the change.
@@ -123,7 +115,7 @@ static bool ControlLeaving()
 {
     if (!raceFade.IsBlack() || raceFade.blackFrames <= framesAtBlack)
         return true;
-    if (Is(Restarting))
+    if (race->sequel == Sequel::SameRace)
     {
         // Who has seen the show once need not see it again.
         for (BoolTweakVariable* const phase :
@@ -149,7 +141,8 @@ static void ControlDemoLap()
         const RaceBike* const guide = race->FindBike(1);
         if (TakePress(skipButtons) || !guide || guide->cursor.highestLap >= 2)
         {
-            AddGameStateFlags(mode == GameMode::Preview ? Leaving | FadingOut : FadingOut);
+            if (mode == GameMode::Preview)
+                race->End();
             demoLapEnds = true;
             raceSettings.phases.demoLap.SetAllowed(false);
             raceFade.target = 255;
@@ -159,7 +152,6 @@ static void ControlDemoLap()
     {
         demoLapEnds = false;
         cameras[0].pendingTarget = race->bikes[0].get();
-        ClearGameStateFlags(FadingOut);
         AdvanceStart(*race);
     }
 }
@@ -172,7 +164,7 @@ static void ControlDemoRace()
     if (isPressed)
         PlaySound(Sample::MenuPage);
     if (isPressed || float(race->clock) > raceSettings.demoTime * 60)
-        AddGameStateFlags(Leaving | ToSplash);
+        race->End(Sequel::TitleCards);
 }
 
 /// Who has seen enough of a lesson's guide rides himself.
@@ -191,20 +183,16 @@ static void ControlIdling()
 {
     if (raceSettings.inGameTimeout && raceSettings.mode != GameMode::Demo &&
         float(GetInputIdleFrames()) > raceSettings.demoTimeout * 60)
-        SetGameStateFlags(Leaving);
+        race->End();
 }
 
 bool ControlRace()
 {
-    if (race->replay.isPlaying) // the loading screen has cleared the mode word after the set-up
-        AddGameStateFlags(ShowingReplay);
     ControlSkipping();
     ControlPausing();
     ControlPauseMenu();
-    if (race->start.step >= StartStep::PlayersFinished)
-        AddGameStateFlags(PlayersFinished);
-    raceFade.target = Is(Leaving | FadingOut) ? 255 : 0;
-    if (Is(Leaving))
+    raceFade.target = race->Ends() || demoLapEnds ? 255 : 0;
+    if (race->Ends())
         return ControlLeaving();
     ControlDemoLap();
     ControlDemoRace();

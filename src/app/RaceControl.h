@@ -1,6 +1,6 @@
 #pragma once
 // What happens to a race as a whole: it fades in, is skipped to its start, pauses, begins anew and ends. Pages and players
-// ask for it in the mode word (core/GameState.h).
+// ask the race for it.
 
 /// The picture is black at 255.
 struct RaceFade

@@ -26,6 +26,9 @@
 
 #include <algorithm>
 
+static BoolTweakVariable fastMode{"camera/fast", false};          ///< time runs, as when a replay is wound on
+static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10}; ///< a step, then
+
 // From the grid to the first step
 
 /// Each player at this machine has a view; a race without players has one.
@@ -57,7 +60,7 @@ static void SetUpRace()
     LoadRaceDisplay();
     ResetRaceControl();
     FollowDemoLap();
-    if (raceSetup.isReplay && race->replay.Watch(*race, [] { AddGameStateFlags(Leaving); }))
+    if (raceSetup.isReplay && race->replay.Watch(*race, [] { race->End(); }))
         ShowReplayPanel();
     else
         ShowRaceStartScreen();
@@ -73,8 +76,6 @@ void RestartRace()
     ResetRaceSounds();
     ResetRaceControl();
     ShowRaceStartScreen();
-    constexpr uint32_t kept = InRace | InLoading | LoadingRace;
-    SetGameStateFlags(GetGameStateFlags() & kept);
 }
 
 // A step
@@ -85,25 +86,25 @@ static bool Tick()
     if (!ControlRace())
         return false;
     race->replay.Obey(*race);
-    if (GetGameStateFlags() & Paused)
+    if (race->isPaused)
     {
         UpdatePausedCameras();
         return true;
     }
     // While the others ride on, a page that would pause the race takes its player off the road.
-    race->handsOff =
-        !(GetGameStateFlags() & ShowingReplay) &&
-        (IsScreenShown(Screen::HandsOff) || (race->isShared && IsScreenShown(Screen::PausesRace)));
+    race->handsOff = !race->replay.isPlaying && (IsScreenShown(Screen::HandsOff) ||
+                                                 (race->isShared && IsScreenShown(Screen::PausesRace)));
     race->Advance();
     UpdateView();
     UpdateRaceDisplay();
     race->Conclude();
+    PlayCues();
     return true;
 }
 
 static void UpdateRace()
 {
-    const bool isFast = fastMode || GetGameStateFlags() & FastForward;
+    const bool isFast = fastMode || (race->replay.isPlaying && race->replay.pace == ReplayRequest::Fast);
     for (int ticks = isFast ? int(fastTicks) : 1; ticks > 0; --ticks)
         if (!Tick())
             return;

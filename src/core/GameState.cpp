@@ -15,31 +15,12 @@ int32_t FrameCounter = 0;
 int32_t FocusLossCountdown = 0;
 
 static uint32_t stateFlags = 0;
-static uint32_t previousFlags = 0;
 
 uint32_t GetGameStateFlags()
 {
     return stateFlags;
 }
-uint32_t GetPreviousGameStateFlags()
-{
-    return previousFlags;
-}
-
 void SetGameStateFlags(uint32_t flags)
 {
-    if (flags == stateFlags)
-        return;
-    previousFlags = stateFlags;
     stateFlags = flags;
-}
-
-void AddGameStateFlags(uint32_t flags)
-{
-    SetGameStateFlags(stateFlags | flags);
-}
-
-void ClearGameStateFlags(uint32_t flags)
-{
-    SetGameStateFlags(stateFlags & ~flags);
 }

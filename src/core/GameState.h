@@ -21,22 +21,13 @@ extern int32_t FrameCounter; ///< frames really drawn
 /// Steps until the game's sound may come back after the window lost the focus.
 extern int32_t FocusLossCountdown;
 
-/// The mode word. Race, Frontend and Loading exclude each other; the rest is added.
+/// The mode word. Race, Frontend and Loading exclude each other.
 enum GameStateFlag : uint32_t
 {
     InRace = 1,
     InFrontend = 2,
     InLoading = 4,
-    LoadingRace = 8,
-    ShowingReplay = 0x10,
-    PlayersFinished = 0x40,
-    Paused = 0x80,
-    Leaving = 0x100,     ///< fades to black and ends the mode
-    ToSplash = 0x200,    ///< then come the title cards,
-    ToNextRace = 0x400,  ///< or another race,
-    Restarting = 0x1000, ///< or the same one anew
-    FadingOut = 0x2000,  ///< to black without leaving
-    FastForward = 0x4000,
+    LoadingRace = 8, ///< beside InLoading
 };
 
 /// One of the program's main modes.
@@ -53,8 +44,4 @@ extern void (*EnterLoadingState)(const MainMode& mode);
 extern MainMode frontendMode, raceMode;
 
 uint32_t GetGameStateFlags();
-/// The word before its last change.
-uint32_t GetPreviousGameStateFlags();
 void SetGameStateFlags(uint32_t flags);
-void AddGameStateFlags(uint32_t flags);
-void ClearGameStateFlags(uint32_t flags);

@@ -11,6 +11,7 @@
 #include "gamedata/Profiles.h"
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
+#include "race/Race.h"
 #include "ui/TextPages.h"
 
 #include <algorithm>
@@ -210,7 +211,7 @@ static void EndSession()
     LeaveSession();
     QueueAlert(LookupText(reason), {}, {});
     if (GetGameStateFlags() & InRace)
-        return AddGameStateFlags(Leaving);
+        return race->End();
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
 }
@@ -238,7 +239,7 @@ void UpdateSessionPages()
     if (GetGameStateFlags() & InRace)
     {
         if (session->mustLeaveRace)
-            AddGameStateFlags(Leaving);
+            race->End();
         return;
     }
     const bool comes = session->call == Session::Call::Start;

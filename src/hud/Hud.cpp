@@ -1,7 +1,6 @@
 #include "hud/Hud.h"
 
 #include "core/Format.h"
-#include "core/GameState.h"
 #include "gamedata/DebugSettings.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/Settings.h"
@@ -270,8 +269,7 @@ static void UpdateStartLights()
 
 static bool IsWanted()
 {
-    const uint32_t hiding = ShowingReplay | Leaving | FadingOut;
-    return race->start.step >= StartStep::Lights && !(GetGameStateFlags() & hiding) &&
+    return race->start.step >= StartStep::Lights && !race->replay.isPlaying && !race->Ends() &&
            raceSettings.mode != GameMode::Demo && !CurrentScreen(2);
 }
 

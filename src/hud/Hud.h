@@ -20,7 +20,7 @@ void UpdateRaceDisplay();
 void FadeRaceDisplay();
 void DrawRaceDisplay();
 
-// Pages. What players choose there they write into the mode word (core/GameState.h); app/ does it.
+// Pages. What players choose there they ask of the race; app/ does it.
 
 /// The race begins, or begins anew.
 void ShowRaceStartScreen();

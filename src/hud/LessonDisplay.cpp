@@ -1,6 +1,5 @@
 #include "hud/LessonDisplay.h"
 
-#include "core/GameState.h"
 #include "hud/HudTexts.h"
 #include "race/Race.h"
 #include "ui/Alert.h"
@@ -50,7 +49,7 @@ static const EventBox* FindAdvice(const std::vector<EventBox>& boxes)
 
 void DrawLessonDisplay()
 {
-    if (GetGameStateFlags() & (Leaving | ShowingReplay))
+    if (race->Ends() || race->replay.isPlaying)
         return;
     if (race->school && race->school->lesson)
     {
@@ -73,7 +72,7 @@ static void AskToRepeat(TextId result)
 {
     ShowAlert(result == NoText ? "" : LookupText(result),
               {LookupText(textStartAgain), LookupText(textLeaveRace)},
-              [](int answer) { AddGameStateFlags(answer == 0 ? Leaving | Restarting : Leaving); });
+              [](int answer) { race->End(answer == 0 ? Sequel::SameRace : Sequel::Menus); });
 }
 
 /// What the lesson asks for; then the guide rides.

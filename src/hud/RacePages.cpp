@@ -1,7 +1,6 @@
 // The pages that a race opens: its start, pause, end, and what goes wrong on the way.
 
 #include "core/Format.h"
-#include "core/GameState.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "gamedata/DebugSettings.h"
@@ -40,18 +39,18 @@ static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
     return items;
 }
 
-static void End(uint32_t flags)
+static void End(Sequel next)
 {
-    AddGameStateFlags(flags);
+    race->End(next);
     CloseLayer(2); // the picture fades with it
 }
 static void Leave()
 {
-    End(Leaving);
+    End(Sequel::Menus);
 }
 static void Restart()
 {
-    End(Leaving | Restarting);
+    End(Sequel::SameRace);
 }
 static void Return()
 {
@@ -146,8 +145,7 @@ static void ShowQualifyingMonitor()
 
 static void OpenQualifyingMonitor()
 {
-    if (race->start.WaitsForPlayers() && !race->replay.isPlaying && !CurrentScreen(2) &&
-        !(GetGameStateFlags() & Leaving))
+    if (race->start.WaitsForPlayers() && !race->replay.isPlaying && !CurrentScreen(2) && !race->Ends())
         ShowQualifyingMonitor();
 }
 
@@ -331,7 +329,7 @@ static void ShowRaceToWatchers()
     const bool watches = race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
                                                         [](const auto& bike) { return IsPlayedHere(*bike); });
     const StartStep step = race->start.step;
-    if (!watches || step < StartStep::Racing || GetGameStateFlags() & Leaving)
+    if (!watches || step < StartStep::Racing || race->Ends())
     {
         hasSeenResults = false;
         return;
@@ -347,9 +345,8 @@ static void OpenResults()
 {
     constexpr int delay = 150;
     static int finishedSince = 0;
-    const uint32_t flags = GetGameStateFlags();
-    const bool isOver = race->start.step >= StartStep::PlayersFinished &&
-                        !(flags & (Leaving | ShowingReplay)) && raceSettings.mode != GameMode::Demo &&
+    const bool isOver = race->start.step >= StartStep::PlayersFinished && !race->Ends() &&
+                        !race->replay.isPlaying && raceSettings.mode != GameMode::Demo &&
                         raceSettings.mode != GameMode::Tutorial && raceSettings.mode != GameMode::Training &&
                         std::any_of(race->bikes.begin(), race->bikes.end(),
                                     [](const auto& bike) { return IsPlayedHere(*bike); });
@@ -363,7 +360,7 @@ static void OpenResults()
 /// Without a controller nobody rides. Those of the others still answer, and may end the race.
 static void AskForLostPads()
 {
-    if (CurrentScreen(4) || GetGameStateFlags() & Leaving)
+    if (CurrentScreen(4) || race->Ends())
         return;
     for (const int pad : ActivePads)
         if (race->FindPlayer(pad) && !PlayerInputs[size_t(pad)].IsConnected())

@@ -25,7 +25,7 @@ void ForgetLaps()
 
 void NoteLaps()
 {
-    if (GetGameStateFlags() & ShowingReplay)
+    if (race->replay.isPlaying)
         return;
     for (const auto& bike : race->bikes)
         if (const int player = bike->data.LocalPlayer(); player >= 0 && bike->crossedLine &&

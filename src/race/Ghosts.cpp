@@ -3,7 +3,6 @@
 #include "core/Cheats.h"
 #include "gamedata/GhostFiles.h"
 #include "race/Race.h"
-#include "sound/Sound.h"
 
 #include <utility>
 
@@ -81,7 +80,7 @@ void Ghosts::FinishLap(Race& race)
         recordLessonGhosts || (!player.times.lastLapExcluded && IsBetter(player.times, playing->stream));
     if (isRecording && isBetter)
         KeepLap(race);
-    PlaySound(isRecording && isBetter ? Sample::BetterLap : Sample::Lap);
+    race.cues.push_back(isRecording && isBetter ? Cue::Success : Cue::Lap);
     race.bikes[0]->lapExcluded = false;
 }
 

@@ -1,7 +1,6 @@
 #include "race/Race.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "physics/Instances.h"
@@ -10,9 +9,6 @@
 #include "race/computer/AiSettings.h"
 
 #include <algorithm>
-
-BoolTweakVariable fastMode{"camera/fast", false};
-IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10};
 
 Race* race;
 
@@ -67,8 +63,16 @@ RaceBike* Race::FindPlayer(int player) const
     return nullptr;
 }
 
+void Race::End(Sequel next)
+{
+    if (!Ends())
+        sequel = next;
+}
+
 void Race::Reset()
 {
+    sequel = Sequel::None;
+    isPaused = false;
     clock = lastClock = hostClock = INT_MIN;
     start = {};
     wipe = {};
@@ -94,6 +98,7 @@ void Race::Reset()
 void Race::Advance()
 {
     ++ticks;
+    cues.clear();
     raceConditions.clock = clock;
     raceConditions.slowDown = challenge && challenge->state == Challenge::State::Succeeded;
     raceConditions.noCollisions = raceSettings.noCollisions;
@@ -106,7 +111,7 @@ void Race::Advance()
     for (const auto& bike : bikes)
         bike->Update();
     UpdatePositions(*this);
-    if (!(GetGameStateFlags() & ShowingReplay))
+    if (!replay.isPlaying)
         UpdateStuntScores(*this);
     for (const auto& bike : bikes)
         if (bike->rider)
@@ -134,7 +139,7 @@ void Race::Conclude()
         challenge->Update();
     if (school)
         school->Update();
-    if (GetGameStateFlags() & Leaving)
+    if (Ends())
         return;
     AdvanceClock(*this);
     UpdateStart(*this);

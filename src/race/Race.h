@@ -28,6 +28,26 @@
 #include <memory>
 #include <vector>
 
+/// What players are told without words; view/sounds plays it.
+enum class Cue
+{
+    Lap,
+    Success,
+    Failure,
+    StepDone,
+    Mistake
+};
+
+/// What comes after a race that ends.
+enum class Sequel
+{
+    None, ///< it goes on
+    Menus,
+    SameRace, ///< from its start
+    NextRace,
+    TitleCards
+};
+
 struct Race
 {
     explicit Race(const TrackData& data);
@@ -39,6 +59,12 @@ struct Race
     void Advance();
     /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();
+
+    /// The picture fades to black, and then app/ goes on to what follows. Who asks first decides.
+    void End(Sequel next = Sequel::Menus);
+    bool Ends() const { return sequel != Sequel::None; }
+    /// Whether its riders ride now.
+    bool IsUnderWay() const { return !isPaused && !replay.isPlaying && !Ends(); }
 
     /// Who is ahead, without any consequence for the race.
     void FindOrder();
@@ -60,16 +86,16 @@ struct Race
     int ticks = 0;                                       ///< simulated so far; never jumps
     std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
 
+    std::vector<Cue> cues; ///< of this tick
     int announcedLap = 1;  ///< the highest that players were told of
     Replay replay;         ///< takes requests, names the bike to watch
     LogoWipe wipe;         ///< hides a cut
+    Sequel sequel{};       ///< see End
+    bool isPaused = false; ///< no ticks pass: a page is open, or the replay stands
     bool handsOff = false; ///< a page has the players' attention
     ComputerRiders computerRiders;
     std::unique_ptr<TutorialManager> school; ///< of a riding lesson
     std::unique_ptr<Challenge> challenge;
 };
-/// "camera/fast": time runs, as when a replay is wound on, and by how many ticks a step ("camera/fast_speed").
-extern BoolTweakVariable fastMode;
-extern IntTweakVariable fastTicks;
 
 extern Race* race; ///< null outside one. For pages; others are given what they need

@@ -118,7 +118,6 @@ bool Replay::Watch(Race& race, std::function<void()> left)
     hasEnded = false;
     wipeTicks = 0;
     isPlaying = true;
-    AddGameStateFlags(ShowingReplay);
     return true;
 }
 
@@ -139,8 +138,7 @@ void Replay::Leave(Race& race)
     NoteJump(race);
     buffer.StopPlaying();
     isPlaying = false;
-    ClearGameStateFlags(ShowingReplay | FastForward);
-    AddGameStateFlags(Paused); // whoever has shown the replay is there again
+    race.isPaused = true; // whoever has shown the replay is there again
     if (hasLeft)
         std::exchange(hasLeft, nullptr)();
 }
@@ -185,14 +183,14 @@ void Replay::PlayTick(Race& race)
     }
     hasEnded = true;
     pace = ReplayRequest::Pause;
-    AddGameStateFlags(Paused);
+    race.isPaused = true;
 }
 
 void Replay::Obey(Race& race)
 {
     if (!isPlaying)
     {
-        if (!(GetGameStateFlags() & Paused) && raceSettings.ghostBike && !raceSettings.storeReplay)
+        if (!race.isPaused && raceSettings.ghostBike && !raceSettings.storeReplay)
             ghosts.Ride(race);
         return;
     }
@@ -216,12 +214,9 @@ void Replay::Obey(Race& race)
         pace = request;
 
     const bool isSlow = pace == ReplayRequest::SlowMotion && StepCounter % 4 != 0;
-    const bool plays = jumps || request == ReplayRequest::Step || (pace != ReplayRequest::Pause && !isSlow);
-    ClearGameStateFlags(Paused | FastForward);
-    if (pace == ReplayRequest::Fast)
-        AddGameStateFlags(FastForward);
-    if (!plays)
-        return AddGameStateFlags(Paused);
+    race.isPaused = !jumps && request != ReplayRequest::Step && (pace == ReplayRequest::Pause || isSlow);
+    if (race.isPaused)
+        return;
     if (wipeTicks > 0 && --wipeTicks == 0)
     {
         buffer.GoToStart();

@@ -1,6 +1,5 @@
 #include "race/ReplayBuffer.h"
 
-#include "core/GameState.h"
 #include "files/AlignedStream.h"
 #include "physics/Instances.h"
 #include "physics/RaceConditions.h"
@@ -39,6 +38,12 @@ bool ReadRaceState(AlignedStream& stream, Race& race)
 
 // Keyframes
 
+/// What the game was doing, as recordings have it: a race, whose players may have finished.
+static uint32_t StateWord(const Race& race)
+{
+    return race.start.step >= StartStep::PlayersFinished ? 0x41 : 1;
+}
+
 Keyframe ReplayBuffer::HeadOf(StreamPosition keyframe) const
 {
     Keyframe head;
@@ -68,7 +73,7 @@ bool ReplayBuffer::WriteKeyframe(Race& race, RaceBike* ghost)
     const ComputerRiders::Pedals& pedals = race.computerRiders.pedals;
     AlignedStream out(stream.buffer);
     out.SetPosition(place);
-    out.Write(Keyframe{.gameStateFlags = GetGameStateFlags(),
+    out.Write(Keyframe{.gameStateFlags = StateWord(race),
                        .clock = race.clock,
                        .reserved = pedals.throttle | uint32_t(pedals.brake) << 16,
                        .next = {},

@@ -1,12 +1,10 @@
 #include "race/StuntScore.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/StuntSettings.h"
-#include "sound/Sound.h"
 
 #include <algorithm>
 
@@ -131,7 +129,7 @@ void StuntScore::BankAll()
 
 void StuntScore::Collect(const RaceBike& bike)
 {
-    const bool counts = !(GetGameStateFlags() & PlayersFinished) && !bike.HasFinished();
+    const bool counts = bike.race.start.step < StartStep::PlayersFinished && !bike.HasFinished();
     for (size_t i = 0; i < lines.size(); ++i)
     {
         Line& line = lines[i];
@@ -177,8 +175,8 @@ void StuntScore::CountLap(RaceBike& bike)
     if (lap == previousLap || lap <= 1 || race.announcedLap > bike.laps || !isPerson)
         return;
     race.announcedLap = lap;
-    if (!(GetGameStateFlags() & PlayersFinished))
-        PlaySound(Sample::Lap);
+    if (race.start.step < StartStep::PlayersFinished)
+        race.cues.push_back(Cue::Lap);
     if (raceSettings.scoring != Scoring::Stunt || bike.HasFinished())
         return;
     int ticks = stuntSettings.lapSeconds[race.track.data.index] * Worth().timeLimitScale / 100 * 60;

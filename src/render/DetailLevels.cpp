@@ -1,7 +1,6 @@
 #include "render/DetailLevels.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
 #include "render/SceneSettings.h"
 #include "render/Transforms.h"
 
@@ -270,7 +269,7 @@ void UpdateBikeShadows(const DetailCamera& realCamera, const DetailRace& race)
     Rank(bikes);
     Rank(riders);
 
-    const bool replay = race.demo || GetGameStateFlags() & ShowingReplay;
+    const bool replay = race.isWatched;
     SetDrawingLevels(bikes, lod.bike, replay ? lod.bikeReplayQuota : lod.bike.quota,
                      ScaleForViewCount(lod.bikeBias, 0), race.timeTrial);
     SetDrawingLevels(riders, lod.rider, replay ? lod.riderReplayQuota : lod.rider.quota,

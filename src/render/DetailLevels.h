@@ -47,7 +47,7 @@ struct DetailRace
 {
     std::span<const DetailBike> bikes; ///< in race order
     Vector3 shadowOffset{0, 5, 0};     ///< from a thing to the end of its shadow
-    bool demo = false;                 ///< has the quotas of replays
+    bool isWatched = false;            ///< a demo or a replay, which have quotas of their own
     bool timeTrial = false;            ///< nobody is too far away for the finest level
 };
 

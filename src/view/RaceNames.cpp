@@ -26,7 +26,7 @@ void UpdateRaceNames()
 
 void DrawRaceNames(const Camera& camera)
 {
-    if (raceSettings.mode == GameMode::Demo)
+    if (raceSettings.mode == GameMode::Demo || !race->IsUnderWay())
         return;
     std::vector<MarkedBike> bikes;
     for (const auto& bike : race->bikes)

@@ -1,6 +1,5 @@
 #include "view/RiderMarkers.h"
 
-#include "core/GameState.h"
 #include "render/Batch.h"
 #include "render/Bloom.h"
 #include "render/RenderState.h"
@@ -118,8 +117,7 @@ static void DrawMarker(const MarkedBike& bike, int age, float raised)
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)
 {
     ViewCache& cache = caches[view];
-    if (GetGameStateFlags() & (ShowingReplay | Paused | Leaving) || cache.cameraMode == helicopter ||
-        !PrintTextHook)
+    if (cache.cameraMode == helicopter || !PrintTextHook)
         return;
     const auto isShown = [&](int bike) { return cache.ages[bike] >= 0 && cache.ages[bike] < lifetime; };
     const std::vector<int> chosen = ChooseBikes(cache, bikes, options);

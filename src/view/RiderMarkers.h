@@ -38,5 +38,5 @@ struct MarkerOptions
     bool people = true, computers = true; ///< whose names the player wants to see
 };
 
-/// After the scene, with its camera in force; not in demos. The bikes are those of the race, in its order.
+/// After the scene, with its camera in force. The bikes are those of the race, in its order.
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options);

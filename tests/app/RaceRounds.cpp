@@ -138,9 +138,9 @@ static const std::pair<const char*, void (*)()> phases[] = {
 };
 
 /// As pages do it.
-static void End(uint32_t flags)
+static void End(Sequel next)
 {
-    AddGameStateFlags(Leaving | flags);
+    race->End(next);
     CloseLayer(2);
 }
 
@@ -149,13 +149,13 @@ static void GoOn(int way)
 {
     if (way == 0)
     {
-        End(Restarting);
-        StepUntil("the race begins anew", [] { return !(GetGameStateFlags() & Leaving); });
+        End(Sequel::SameRace);
+        StepUntil("the race begins anew", [] { return !race->Ends(); });
         if (race->start.step > StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
             std::_Exit(2);
         return;
     }
-    End(way == 1 ? uint32_t(ToNextRace) : 0);
+    End(way == 1 ? Sequel::NextRace : Sequel::Menus);
     if (way == 2)
     {
         StepUntil("the menus are back", [] { return !race && GetGameStateFlags() & InFrontend; });

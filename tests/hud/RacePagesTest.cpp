@@ -37,7 +37,6 @@ protected:
     }
 
     void Press(std::initializer_list<Button> pressed) { Hands::Press(GetParam(), pressed); }
-    static uint32_t Flags() { return GetGameStateFlags() & (Leaving | Restarting); }
 };
 
 TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
@@ -46,16 +45,16 @@ TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
     {
         const char* what;
         std::initializer_list<Button> presses;
-        uint32_t flags;
+        Sequel sequel;
         bool isOpen;
     } cases[] = {
-        {"ride on", {A}, 0, false},
-        {"back", {B}, 0, false},
-        {"again", {Down, A}, Leaving | Restarting, false},
-        {"options, and back", {Down, Down, A, B}, 0, true}, // no replay yet
-        {"leave, after all not", {Down, Down, Down, Down, A, A}, 0, true},
-        {"leave, and back", {Down, Down, Down, Down, A, B}, 0, true},
-        {"leave", {Down, Down, Down, Down, A, Right, A}, Leaving, false},
+        {"ride on", {A}, Sequel::None, false},
+        {"back", {B}, Sequel::None, false},
+        {"again", {Down, A}, Sequel::SameRace, false},
+        {"options, and back", {Down, Down, A, B}, Sequel::None, true}, // no replay yet
+        {"leave, after all not", {Down, Down, Down, Down, A, A}, Sequel::None, true},
+        {"leave, and back", {Down, Down, Down, Down, A, B}, Sequel::None, true},
+        {"leave", {Down, Down, Down, Down, A, Right, A}, Sequel::Menus, false},
     };
     for (const auto& c : cases)
     {
@@ -63,10 +62,10 @@ TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
         ShowPauseMenu(0);
         EXPECT_TRUE(IsScreenShown(Screen::PausesRace));
         Press(c.presses);
-        EXPECT_EQ(Flags(), c.flags);
+        EXPECT_EQ(race->sequel, c.sequel);
         EXPECT_EQ(CurrentScreen(2) != nullptr, c.isOpen);
         EXPECT_FALSE(CurrentScreen(4));
-        SetGameStateFlags(InRace);
+        race->sequel = Sequel::None;
         InitScreens();
     }
 }
@@ -130,7 +129,7 @@ TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
     EXPECT_GT(steps, 60) << "the rider has just crossed the line";
     EXPECT_LT(steps, 300);
     Press({A});
-    EXPECT_EQ(Flags(), uint32_t(Leaving));
+    EXPECT_EQ(race->sequel, Sequel::Menus);
 }
 
 TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "RaceDay.h"
-#include "core/GameState.h"
 #include "core/SettingsLines.h"
 #include "gamedata/GhostFiles.h"
 #include "input/PlayerInput.h"
@@ -147,13 +146,12 @@ TEST_F(LessonTest, TheGuideShowsItFirst)
         Tutorial& lesson = *race->school->lesson;
         EXPECT_EQ(lesson.phase, Tutorial::Phase::Preview);
         lesson.StepPhase();
-        SetGameStateFlags(InRace);
         race->Reset();
         EXPECT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
         const Vector3 start = lesson.GetRider().pose.position;
         const RaceBike& guide = lesson.GetGuide();
         std::set<const EventBox*> stops;
-        while (!(GetGameStateFlags() & Leaving))
+        while (!race->Ends())
         {
             race->Advance();
             race->Conclude();
@@ -165,7 +163,6 @@ TEST_F(LessonTest, TheGuideShowsItFirst)
         EXPECT_TRUE(race->school->world.boxes.back().Contains(guide.pose.position)) << number;
         EXPECT_EQ(int(stops.size()), lesson.data.brakeBoxLimit);
         EXPECT_LT(Vec3Length(lesson.GetRider().pose.position - start), 1);
-        SetGameStateFlags(InRace);
         race->Reset();
         EXPECT_EQ(lesson.phase, Tutorial::Phase::Lesson);
         EXPECT_FALSE(guide.isGuide);
@@ -194,22 +191,20 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
     raceSettings.storeReplay.SetAllowed(false);
     Tutorial& lesson = *race->school->lesson;
     lesson.StepPhase();
-    SetGameStateFlags(InRace);
     race->Reset();
     ASSERT_EQ(lesson.phase, Tutorial::Phase::Demonstration);
     EXPECT_FALSE(lesson.GetGuide().isGuide);
     const EventBox& finish = race->school->world.boxes.back();
     bool arrives = false;
-    for (int tick = 0; tick < 60 * 60 && !(GetGameStateFlags() & Leaving); ++tick)
+    for (int tick = 0; tick < 60 * 60 && !race->Ends(); ++tick)
     {
         race->replay.Obey(*race);
         race->Advance();
         race->Conclude();
         arrives |= finish.Contains(lesson.GetGuide().pose.position);
     }
-    EXPECT_TRUE(GetGameStateFlags() & Leaving);
+    EXPECT_EQ(race->sequel, Sequel::SameRace);
     EXPECT_TRUE(arrives);
-    SetGameStateFlags(InRace);
     loadedGhost = none;
 }
 

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "RaceDay.h"
-#include "core/GameState.h"
 #include "core/Random.h"
 #include "core/SettingsLines.h"
 #include "gamedata/ReplayFiles.h"
@@ -33,8 +32,6 @@ static uint64_t Hash(Race& race)
 class ReplayTest : public RaceDay
 {
 protected:
-    ~ReplayTest() override { SetGameStateFlags(0); }
-
     /// Rides on with a player who does this and that, and notes each tick.
     void Ride(Race& race, int ticks)
     {
@@ -58,7 +55,7 @@ protected:
         for (int i = 0; i < ticks; ++i)
         {
             race.replay.Obey(race);
-            if (GetGameStateFlags() & Paused)
+            if (race.isPaused)
                 return -1;
             race.Advance();
             race.Conclude();
@@ -251,6 +248,7 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         if (player.crossedLine)
         {
             ++laps;
+            EXPECT_FALSE(race->cues.empty()) << "the player hears it";
             if (best.empty() || lap.size() < best.size())
                 best = lap;
             lap.clear();

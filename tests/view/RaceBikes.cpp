@@ -10,7 +10,10 @@
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
+#include "render/TextHook.h"
 #include "ui/Font.h"
+#include "view/RaceNames.h"
+#include "view/RiderMarkers.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/GridFigures.h"
@@ -143,4 +146,35 @@ TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
     bike.controls.brake = 255;
     Film(bike, {0.3f, 1, -4});
     EXPECT_GT(Count(isLit), dim + 20);
+}
+
+TEST_F(RaceBikes, NamesStandWhileRidersRide)
+{
+    static int printed;
+    PrintTextHook = [](const PrintedText&) { ++printed; };
+    Race& race = Start();
+    Film(*race.bikes[0], {0, 1, 5});
+    playerGameData[0].displayAINames.SetAllowed(true);
+    Camera camera;
+    const auto countNames = [&]
+    {
+        printed = 0;
+        UpdateViewCache(0, camera.mode, camera.position);
+        DrawRaceNames(camera);
+        return printed;
+    };
+    camera.position = race.bikes[0]->pose.position + race.bikes[0]->pose.heading * 5;
+    countNames();
+    EXPECT_EQ(countNames(), 1);
+    race.isPaused = true;
+    EXPECT_EQ(countNames(), 0);
+    race.isPaused = false;
+    race.replay.isPlaying = true;
+    EXPECT_EQ(countNames(), 0);
+    race.replay.isPlaying = false;
+    EXPECT_EQ(countNames(), 1);
+    race.End();
+    EXPECT_EQ(countNames(), 0);
+    playerGameData[0].displayAINames.SetAllowed(false);
+    PrintTextHook = nullptr;
 }

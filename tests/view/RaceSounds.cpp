@@ -206,6 +206,23 @@ TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)
     turn("1");
 }
 
+TEST_F(HeardRace, PlayersHearWhatTheRaceTellsThem)
+{
+    BeginAlone();
+    cameras[0].target = nullptr;
+    cameras[0].mode = CameraFree;
+    cameras[0].position.y = 10000; // away from the engine
+    Listen(60);
+    for (const Cue cue : {Cue::Lap, Cue::Success, Cue::Failure, Cue::StepDone, Cue::Mistake})
+    {
+        EXPECT_LT(Peak(Listen()), 100);
+        ride->cues = {cue};
+        PlayCues();
+        EXPECT_GT(Peak(Listen(6)), 100) << int(cue);
+        Listen(60 * 5);
+    }
+}
+
 TEST_F(HeardRace, TheFiveNearestBikesAreHeard)
 {
     Begin({});
@@ -254,7 +271,7 @@ TEST_F(HeardRace, APauseFadesItOutAndLeavesIt)
     Listen(60 * 15);
     const auto pause = [&](bool paused)
     {
-        SetGameStateFlags(InRace | (paused ? uint32_t(Paused) : 0));
+        ride->isPaused = paused;
         std::vector<float> heard;
         for (int step = 0; step < 30; ++step)
         {

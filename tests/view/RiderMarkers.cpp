@@ -1,6 +1,5 @@
 #include "view/RiderMarkers.h"
 
-#include "core/GameState.h"
 #include "render/TextHook.h"
 #include "render/Transforms.h"
 
@@ -39,11 +38,7 @@ struct RiderMarkers : testing::Test
         SetPerspectiveProjection(1, 0.75f, false, 0.1f, 1000);
         SetCameraView({0, 0, 0}, {0, 0, 10}, {0, 1, 0});
     }
-    ~RiderMarkers() override
-    {
-        PrintTextHook = nullptr;
-        SetGameStateFlags(0);
-    }
+    ~RiderMarkers() override { PrintTextHook = nullptr; }
 
     static MarkedBike MakeBike(const char* name, float distance, MarkedRider rider = MarkedRider::Computer)
     {
@@ -132,12 +127,6 @@ TEST_F(RiderMarkers, NamesAreForThoseWhoWantThem)
         ResetViewCaches();
     }
     bikes = {MakeBike("a", 20)};
-    for (const uint32_t flag : {ShowingReplay, Paused, Leaving})
-    {
-        SetGameStateFlags(InRace | flag);
-        EXPECT_EQ(Run(1), "");
-    }
-    SetGameStateFlags(InRace);
     mode = 7;
     EXPECT_EQ(Run(1), "") << "from the helicopter";
 }

@@ -5,7 +5,6 @@
 #include "physics/Surfaces.h"
 #include "race/Race.h"
 #include "race/lessons/Challenges.h"
-#include "sound/Sound.h"
 
 #include <cstdlib>
 #include <map>
@@ -111,10 +110,10 @@ struct WheelieBox : StuntBox
         return false;
     }
     /// Well done, and passed once the wheel has come down.
-    bool Behind(Challenge&, const RaceBike& bike) override
+    bool Behind(Challenge& challenge, const RaceBike& bike) override
     {
         if (!isTold)
-            PlaySound(Sample::StepDone);
+            challenge.race.cues.push_back(Cue::StepDone);
         isTold = true;
         return StandsOnBothWheels(bike);
     }
@@ -133,14 +132,14 @@ struct EndoBox : StuntBox
     {
         return (isDone && StandsOnBothWheels(bike)) || StuntBox::Test(challenge, bike);
     }
-    bool Inside(Challenge&, const RaceBike& bike) override
+    bool Inside(Challenge& challenge, const RaceBike& bike) override
     {
         constexpr int enough = 20;
         ticks = bike.pose.stoppie ? ticks + 1 : 0;
         if (ticks == enough && !isDone)
         {
             isDone = true;
-            PlaySound(Sample::StepDone);
+            challenge.race.cues.push_back(Cue::StepDone);
         }
         return false;
     }

@@ -8,7 +8,6 @@
 #include "physics/Instances.h"
 #include "physics/Surfaces.h"
 #include "race/Race.h"
-#include "sound/Sound.h"
 
 #include <algorithm>
 
@@ -112,7 +111,7 @@ void Challenge::Succeed()
     if (state != State::Running)
         return;
     state = State::Succeeded;
-    PlaySound(Sample::BetterLap);
+    race.cues.push_back(Cue::Success);
 }
 
 void Challenge::Fail(TextId reason)
@@ -121,7 +120,7 @@ void Challenge::Fail(TextId reason)
         return;
     state = State::Failed;
     failureText = reason;
-    PlaySound(Sample::WorseLap);
+    race.cues.push_back(Cue::Failure);
 }
 
 void Challenge::Update()
@@ -152,7 +151,7 @@ void Challenge::UpdateBoxes()
         const ChallengeArrow* const arrow = boxes[next]->arrow;
         ++next;
         if (next < boxes.size() && boxes[next]->arrow != arrow)
-            PlaySound(Sample::StepDone);
+            race.cues.push_back(Cue::StepDone);
     }
     if (next == boxes.size())
         Succeed();
@@ -173,7 +172,7 @@ void Challenge::UpdatePenalty()
 {
     if (penalty > 0 && timer.running)
     {
-        PlaySound(Sample::Refused);
+        race.cues.push_back(Cue::Mistake);
         timer.left -= float(penalty);
     }
     penalty = 0;

@@ -88,7 +88,7 @@ public:
 
     const ChallengeBox* NextBox() const { return next < boxes.size() ? boxes[next].get() : nullptr; }
 
-    const Race& race;
+    Race& race;
     std::vector<ChallengeArrow> arrows;
     std::vector<std::unique_ptr<ChallengeBox>> boxes;
     size_t next = 0; ///< of the boxes

@@ -1,8 +1,6 @@
 #include "race/lessons/Lessons.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
-#include "core/Language.h"
 #include "core/Log.h"
 #include "core/Records.h"
 #include "files/DataFiles.h"
@@ -11,7 +9,6 @@
 #include "gamedata/RaceSettings.h"
 #include "race/Ghosts.h"
 #include "race/Race.h"
-#include "sound/Sound.h"
 
 #include <algorithm>
 
@@ -171,14 +168,14 @@ void Tutorial::StepPhase()
     case Phase::Watching:
         break;
     case Phase::Preview:
-        AddGameStateFlags(Leaving | Restarting);
+        race.End(Sequel::SameRace);
         break;
     case Phase::Handover:
         phase = Phase::Demonstration;
         break;
     case Phase::Demonstration:
         phase = Phase::Preview;
-        AddGameStateFlags(Leaving);
+        race.End();
         break;
     case Phase::Lesson:
         race.start.request = StartStep::Lights;
@@ -220,7 +217,7 @@ void Tutorial::Tick()
 void Tutorial::EndDemonstration()
 {
     if (phase == Phase::Demonstration)
-        AddGameStateFlags(Leaving | Restarting | FadingOut);
+        race.End(Sequel::SameRace);
 }
 
 /// The player's turn comes as soon as the guide has nothing more to show.
@@ -267,7 +264,7 @@ void Tutorial::Fail(TextId reason)
 {
     result = Result::Failed;
     resultText = reason;
-    PlaySound(Sample::WorseLap);
+    race.cues.push_back(Cue::Failure);
 }
 
 void Tutorial::Pass()
@@ -276,7 +273,7 @@ void Tutorial::Pass()
         return;
     result = Result::Passed;
     resultText = textPassed;
-    PlaySound(Sample::BetterLap);
+    race.cues.push_back(Cue::Success);
     int32_t& reached = GetPlayerProfile(std::max(rider.data.LocalPlayer(), 0)).record.tutorial;
     reached = std::max(reached, raceSettings.tutorial + 1);
     rider.crossedLine |= recordLessonGhosts; // a guide's lap ends here
@@ -367,7 +364,7 @@ struct TutorialCornering : Tutorial
             if (timesOff >= data.offlineLimit)
                 Fail(textOffLine);
             else
-                PlaySound(Sample::Refused);
+                race.cues.push_back(Cue::Mistake);
             ++timesOff;
         }
         wasOnLine = isOnLine;
@@ -394,7 +391,7 @@ struct TutorialPowerslides : TutorialCornering
                             std::fabs(body.leanAngle) > body.handling.powerslideMinLean;
         if (slides && !isSliding)
         {
-            PlaySound(Sample::StepDone);
+            race.cues.push_back(Cue::StepDone);
             Warn(Warning::GoodSlide);
         }
         hasSlid |= slides;
@@ -450,7 +447,7 @@ struct TutorialBraking : Tutorial
         else if (stops < data.brakeBoxLimit)
         {
             ++stops;
-            PlaySound(Sample::StepDone);
+            race.cues.push_back(Cue::StepDone);
             Warn(Warning::GoodStop);
             box = FindNext();
             if (stops == data.brakeBoxLimit || !box)
@@ -499,8 +496,7 @@ static constexpr struct
 // The manager
 
 TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
-    : world(race.track, "/tutorial/" + std::string(data.tutorialName)),
-      narration(std::string(data.tutorialName) + GetLanguageName())
+    : world(race.track, "/tutorial/" + std::string(data.tutorialName))
 {
     if (world.startPoints.empty() || world.boxes.empty() || !FindBike(race, BikeEntry::Rider::Human) ||
         !FindBike(race, BikeEntry::Rider::Ghost))
@@ -511,16 +507,8 @@ TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
     for (const auto& kind : kinds)
         if (std::string_view(kind.name) == data.tutorialName.Text())
             lesson = kind.make(race, world, data, mode);
-    if (!lesson)
-        return;
-    lesson->Restart();
-    StartStream(StreamKind::Speech, narration);
-}
-
-TutorialManager::~TutorialManager()
-{
-    if (IsStreamPlaying(StreamKind::Speech))
-        StopStream(StreamKind::Speech);
+    if (lesson)
+        lesson->Restart();
 }
 
 void TutorialManager::Continue()

@@ -15,7 +15,6 @@
 #include "race/lessons/LessonFiles.h"
 
 #include <memory>
-#include <string>
 
 struct Race;
 class RaceBike;
@@ -152,7 +151,6 @@ public:
     /// Makes the lesson `data` of the race's track. A lesson of an unknown kind, without the places or bikes that it
     /// needs, is none: then nothing happens.
     TutorialManager(Race& race, const TutorialData& data, int mode);
-    ~TutorialManager();
 
     /// The next part of the lesson, or the last one once more.
     void Continue();
@@ -161,5 +159,4 @@ public:
 
     GamelogicData world;
     std::unique_ptr<Tutorial> lesson;
-    std::string narration; ///< name of the speech that explains the lesson
 };

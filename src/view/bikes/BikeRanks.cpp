@@ -79,6 +79,6 @@ void RankBikes(const Camera& camera)
                        .isDebug = false},
                       {.bikes = bikes,
                        .shadowOffset = GetTrackLightPosition(race->track) * shadowLength,
-                       .demo = raceSettings.mode == GameMode::Demo,
+                       .isWatched = raceSettings.mode == GameMode::Demo || race->replay.isPlaying,
                        .timeTrial = raceSettings.mode == GameMode::TimeTrial});
 }

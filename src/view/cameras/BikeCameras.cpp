@@ -70,7 +70,7 @@ static void ChangeByChance(Camera& camera)
 {
     static uint64_t random = 0;
     const RaceBike& bike = *camera.target;
-    const bool races = bike.laps >= bike.cursor.highestLap && !(GetGameStateFlags() & ShowingReplay);
+    const bool races = bike.laps >= bike.cursor.highestLap && !race->replay.isPlaying;
     const int ticks = cameraSettings.mountTicks;
     if (!(cameraSettings.mountsChange || races) || ticks == 0 || race->clock % ticks != 0 ||
         camera.keptMode >= 0)

@@ -1,7 +1,6 @@
 #include "view/cameras/Camera.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Random.h"
 #include "gamedata/RaceSettings.h"
@@ -281,7 +280,7 @@ void Camera::RepairOrientation()
 /// The picture stands, and a page may lie over it: nothing is blurred or shaken then.
 static bool PictureStands()
 {
-    return GetGameStateFlags() & Paused || IsPageShown();
+    return (race && race->isPaused) || IsPageShown();
 }
 
 int Camera::GetBlurStrength() const

@@ -1,7 +1,6 @@
 #include "view/cameras/PlayerViews.h"
 
 #include "core/Cheats.h"
-#include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "race/bike/RaceBikeTweaks.h"
@@ -52,7 +51,7 @@ void Camera::RestoreMode()
     keptMode = -1;
     if (race->school && race->school->lesson)
         PointAtGuide(*this, *race->school->lesson);
-    if (!target || !target->IsHere() || GetGameStateFlags() & ShowingReplay)
+    if (!target || !target->IsHere() || race->replay.isPlaying)
         return;
     const int player = target->data.LocalPlayer();
     SetMode(player < 0 ? int(CameraChaseNear)
@@ -120,7 +119,7 @@ static void FollowPlayer(Camera& camera)
 /// A replay begins as television shows it, with the player; whoever watches goes on to other riders.
 static void FollowReplay(Camera& camera)
 {
-    const bool plays = GetGameStateFlags() & ShowingReplay;
+    const bool plays = race->replay.isPlaying;
     if (plays == before.has_value())
         return;
     auto& automatic = cameraSettings.automatic;
@@ -170,7 +169,7 @@ void ChooseViews()
             cameras[0].director.nextBike = bike->index; // where something happens
     for (Camera& camera : cameras)
     {
-        if (!camera.target || !camera.target->IsHere() || GetGameStateFlags() & ShowingReplay)
+        if (!camera.target || !camera.target->IsHere() || race->replay.isPlaying)
             continue;
         const int mode = camera.mode;
         const bool isSpecial =

@@ -1,9 +1,9 @@
 #include "view/effects/FilmGrain.h"
 
-#include "core/GameState.h"
 #include "core/Random.h"
 #include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
+#include "race/Race.h"
 #include "render/SceneSettings.h"
 #include "view/effects/EffectSources.h"
 
@@ -122,7 +122,7 @@ void FilmGrainEffect::LoadTextures()
 bool FilmGrainEffect::IsActive() const
 {
     return viewCount <= 1 && settings.enabled &&
-           (isShownHere || settings.alwaysOn || GetGameStateFlags() & ShowingReplay ||
+           (isShownHere || settings.alwaysOn || (race && race->replay.isPlaying) ||
             raceSettings.mode == GameMode::Demo);
 }
 

@@ -1,6 +1,7 @@
 #include "view/sounds/RaceSounds.h"
 
 #include "core/GameState.h"
+#include "core/Language.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
@@ -22,30 +23,28 @@ static float musicPresence = 1; ///< a fall interrupts it
 
 static bool IsPaused()
 {
-    return (GetGameStateFlags() & Paused) || IsScreenShown(Screen::PausesRace);
+    return race->isPaused || IsScreenShown(Screen::PausesRace);
 }
 
 /// Whether the race's own sounds rest: a replay is heard only as fast as it was, a challenge until it is won.
 static bool RaceRests()
 {
-    if (IsPaused() || !race)
+    if (IsPaused())
         return true;
     const ReplayRequest pace = race->replay.pace;
     const bool isOddReplay =
-        (GetGameStateFlags() & ShowingReplay) && pace != ReplayRequest::Play && pace != ReplayRequest::Loop;
+        race->replay.isPlaying && pace != ReplayRequest::Play && pace != ReplayRequest::Loop;
     return isOddReplay || (race->challenge && race->challenge->state == Challenge::State::Succeeded);
 }
 
 SoundScene WhatIsHeard()
 {
-    const uint32_t flags = GetGameStateFlags();
-    const bool inRace = flags & InRace, justBack = FocusLossCountdown > 0;
-    const bool musicRests =
-        (flags & Paused) ||
-        (inRace && (IsPaused() || justBack || IsScreenShown(Screen::SilencesMusic, true)));
+    const bool inRace = GetGameStateFlags() & InRace, justBack = FocusLossCountdown > 0;
+    const bool musicRests = inRace && !race->replay.isPlaying &&
+                            (IsPaused() || justBack || IsScreenShown(Screen::SilencesMusic, true));
     return {.race = inRace && !RaceRests() && !justBack,
-            .music = !musicRests || (flags & ShowingReplay),
-            .musicMayReturn = !inRace || !(flags & Leaving),
+            .music = !musicRests,
+            .musicMayReturn = !inRace || !race->Ends(),
             .musicStays = IsScreenShown(Screen::KeepsMusic)};
 }
 
@@ -53,6 +52,9 @@ void LoadRaceSounds()
 {
     LoadEngineSounds(*race);
     ResetRaceSounds();
+    if (race->school && race->school->lesson) // it is explained
+        StartStream(StreamKind::Speech,
+                    std::string(race->school->lesson->data.tutorialName) + GetLanguageName());
 }
 
 /// Nothing of what sounds now fits any more.
@@ -86,8 +88,7 @@ static void UpdateMusic()
 
 static void UpdateFaders(float brightness)
 {
-    const uint32_t flags = GetGameStateFlags();
-    const bool isOver = (flags & PlayersFinished) && !(flags & ShowingReplay);
+    const bool isOver = race->start.step >= StartStep::PlayersFinished && !race->replay.isPlaying;
     soundFaders.effects = brightness * (isOver ? 0.75f : 1);
     soundFaders.speech = soundFaders.effects;
     soundFaders.music = soundFaders.effects * musicPresence;
@@ -95,6 +96,14 @@ static void UpdateFaders(float brightness)
     const RaceBike* const bike = cameras.size() == 1 ? cameras.front().target : nullptr;
     if (bike && bike->pose.crashTimer > 0 && bike->recovery == 0)
         musicPresence = musicAfterFall;
+}
+
+void PlayCues()
+{
+    constexpr Sample samples[] = {Sample::Lap, Sample::BetterLap, Sample::WorseLap, Sample::StepDone,
+                                  Sample::Refused};
+    for (const Cue cue : race->cues)
+        PlaySound(samples[size_t(cue)]);
 }
 
 void UpdateRaceSounds(float brightness)

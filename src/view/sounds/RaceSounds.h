@@ -7,6 +7,8 @@
 void LoadRaceSounds();
 /// With each start of it. Music begins again with the signal.
 void ResetRaceSounds();
+/// At the end of each tick: what the race tells its players.
+void PlayCues();
 /// Once a step, also while the race stands. What is heard fades with the picture, whose brightness is 0 to 1.
 void UpdateRaceSounds(float brightness);
 
