@@ -62,7 +62,7 @@ static float RideBestLap(const char* track, AIDifficulty difficulty)
     return laps.empty() ? 0 : laps.front();
 }
 
-/// Each difficulty is some percent faster than the one before; the easiest riders are a tenth slower than the best.
+/// Each difficulty is some percent faster than the one before; the easiest riders are a seventh slower than the best.
 TEST_F(ComputerRiderTest, HarderRidersAreFaster)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
@@ -75,8 +75,8 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
         ASSERT_GT(laps.back(), 60);
         for (size_t i = 1; i < laps.size(); ++i)
             EXPECT_LT(laps[i], laps[i - 1] * 0.995f) << i;
-        EXPECT_GT(laps.front() / laps.back(), 1.07f);
-        EXPECT_LT(laps.front() / laps.back(), 1.13f);
+        EXPECT_GT(laps.front() / laps.back(), 1.1f);
+        EXPECT_LT(laps.front() / laps.back(), 1.19f);
     }
 }
 
@@ -137,6 +137,26 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
             ahead += bike->RaceDistance() > player.RaceDistance();
         EXPECT_LE(falls, 1);
         EXPECT_EQ(ahead, 19);
+    }
+}
+
+/// Those behind him steer round him; at most they brush past.
+TEST_F(ComputerRiderTest, WhoStaysOnTheGridIsNotPushedAlong)
+{
+    for (const int place : {0, 3, 9, 15})
+    {
+        SCOPED_TRACE(place);
+        const auto race = MakeRace({.player = place});
+        const RaceBike& player = *race->bikes[size_t(place)];
+        float fastest = 0;
+        while (race->clock < 60 * 8)
+        {
+            Tick(*race);
+            fastest = std::max(fastest, Vec3Length(player.physics->body.linearVelocity));
+        }
+        EXPECT_LT(fastest, 5);
+        for (const auto& bike : race->bikes)
+            EXPECT_GE(bike->RaceDistance(), player.RaceDistance()) << "waits behind him";
     }
 }
 

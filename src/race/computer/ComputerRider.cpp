@@ -41,6 +41,7 @@ private:
     float ComputeLookAheadDistance() const;
     void ComputeTargetSpeed();
     void ChooseLateralTarget();
+    bool MeetsSomebodySoon() const { return encounterCount > 0 && encounters[0].time < 2; }
     float Weave() const;
     void ChooseLane();
     void Follow();
@@ -103,7 +104,7 @@ float Decision::SpeedHere(const RaceBike& other) const
     const float itsSpeed = Vec3Length(other.physics->body.linearVelocity);
     const float here = road.SafeSpeed(cursor.point),
                 there = road.SafeSpeed(track.PointAt(other.cursor.point));
-    const float usual = std::clamp((Share(itsSpeed, there) - 0.4f) * 4, 0.0f, 1.0f);
+    const float usual = std::clamp((Share(itsSpeed, there) - 0.5f) * 4, 0.0f, 1.0f);
     return itsSpeed * (1 + usual * std::max(Share(here, there) - 1, 0.0f));
 }
 
@@ -145,7 +146,8 @@ float Decision::ComputeLookAheadDistance() const
     float share = std::clamp(speedRatio, 0.0f, 1.0f);
     // Looks far at first, so that nobody turns hard towards the line.
     if (rider.manoeuvre == ComputerRider::Returning ||
-        (rider.manoeuvre == ComputerRider::LeavingGrid && !chosenCheats[Cheat::ReverseTrack]))
+        (rider.manoeuvre == ComputerRider::LeavingGrid && !chosenCheats[Cheat::ReverseTrack] &&
+         !MeetsSomebodySoon()))
         share = std::max(share, 1 - (1 - rider.timer) * (1 - rider.timer));
     const float slow = aiSettings.turning.lookAheadSlow, fast = aiSettings.turning.lookAheadFast;
     return std::max(slow + (fast - slow) * share, 5.0f);
@@ -157,8 +159,14 @@ void Decision::ComputeTargetSpeed()
     const float missing = std::fabs(aside - rider.lateralTarget);
     const float loss = settings.offLine.loss * std::max(missing - settings.offLine.tolerance, 0.0f);
     const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
-    const float pace = race.computerRiders.groups.ShareOfSafeSpeed(rider.speedFactor);
-    targetSpeed = safe * pace * std::max<float>(1 - loss, settings.offLine.least);
+    float pace = race.computerRiders.groups.ShareOfSafeSpeed(rider.speedFactor);
+    // Everybody is eager at first, so that nobody runs into the field before the first corner.
+    constexpr float eagerFor = 15 * 60; // ticks
+    pace += (1 - pace) * std::clamp(1 - float(race.clock) / eagerFor, 0.0f, 1.0f);
+    // The slow are so in bends: on a straight they open the throttle like everybody else.
+    constexpr float equalAbove = 110; // metres a second
+    const float straight = std::min(safe * safe / (equalAbove * equalAbove), 1.0f);
+    targetSpeed = safe * (pace + (1 - pace) * straight) * std::max<float>(1 - loss, settings.offLine.least);
 }
 
 // Where across the road
@@ -179,7 +187,7 @@ float Decision::Weave() const
 void Decision::ChooseLateralTarget()
 {
     float offset = Weave();
-    if (rider.manoeuvre == ComputerRider::LeavingGrid)
+    if (rider.manoeuvre == ComputerRider::LeavingGrid && !MeetsSomebodySoon())
     {
         offset = (1 - rider.timer) * offset + rider.timer * cursor.across;
         rider.lateralTarget = offset - cursor.lineOffset;
@@ -206,7 +214,7 @@ void Decision::ChooseLane()
     const float width = aiSettings.turning.avoidWidth;
     std::array<float, lanes> freeFor;
     freeFor.fill(always);
-    for (int i = 0; i < encounterCount; ++i)
+    for (int i = encounterCount - 1; i >= 0; --i) // the soonest one counts
     {
         const Encounter& encounter = encounters[size_t(i)];
         for (int lane = laneAt(encounter.aside - width); lane <= laneAt(encounter.aside + width); ++lane)
@@ -227,8 +235,18 @@ void Decision::ChooseLane()
                           : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
                                         : 1;
     constexpr float edge = 0.88f;
-    const float wanted =
-        std::clamp(urgency * middleOf(best), -edge - cursor.lineOffset, edge - cursor.lineOffset);
+    float wanted = urgency * middleOf(best);
+    // Gives way to whoever is alongside.
+    for (int i = 0; i < encounterCount && encounters[size_t(i)].time == 0; ++i)
+    {
+        const float its = encounters[size_t(i)].aside;
+        constexpr float straightAhead = 0.05f;
+        if (aside - its > straightAhead)
+            wanted = std::max(wanted, its + width);
+        else if (its - aside > straightAhead)
+            wanted = std::min(wanted, its - width);
+    }
+    wanted = std::clamp(wanted, -edge - cursor.lineOffset, edge - cursor.lineOffset);
     rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
 }
 
@@ -268,11 +286,13 @@ void Decision::Follow()
     const float between = std::fabs(leader->aside - aside);
     if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > most)
     {
-        most = passing;
-        rider.lateralTarget = itsPlace > 0.5f            ? -0.5f
-                              : itsPlace < -0.5f         ? 0.5f
-                              : cursor.across > itsPlace ? 0.9f
-                                                         : -0.9f;
+        constexpr float bikeWidth = 0.2f, bikeLength = 2, walking = 1.5f;
+        const bool isBeside = between > bikeWidth;
+        const bool passesRight = isBeside ? cursor.across > itsPlace : itsPlace < 0;
+        const float way = itsPlace > 0.5f ? -0.5f : itsPlace < -0.5f ? 0.5f : passesRight ? 0.9f : -0.9f;
+        rider.lateralTarget = way - cursor.lineOffset;
+        // Who is still straight behind him slows down, so as not to push him along.
+        most = isBeside ? passing : std::clamp(2 * (nearest - bikeLength), std::max(most, walking), passing);
     }
     if (targetSpeed > most)
     {
@@ -473,7 +493,7 @@ void ComputerRider::Ride(RaceBike& bike, Input& controls)
     const Decision decision(*this, bike);
 
     const auto& damping = aiSettings.controls;
-    const float opening = decision.throttle > throttle ? accelerationFactor : 1;
+    const float opening = decision.throttle > throttle && manoeuvre != LeavingGrid ? accelerationFactor : 1;
     throttle += damping.throttle * opening * (decision.throttle - throttle);
     brake += damping.brake * (decision.brake - brake);
     turn += damping.steer * (decision.steer - turn);

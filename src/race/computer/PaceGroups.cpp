@@ -159,12 +159,15 @@ static bool IsGentle()
 }
 
 /// A circuit can lift all paces towards the best (`paceShare`). Where riders are gentle the slow stay as far behind the
-/// fastest as they were, so that a beginner has somebody to beat.
+/// fastest as they were, so that a beginner has somebody to beat; but whoever waits for him doesn't crawl.
 float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
 {
+    constexpr float slowest = 0.45f;
     const auto lift = [](float pace) { return 1 - (1 - pace) * aiSettings.speed.paceShare; };
     const float fastest = groups[0].speed;
-    return IsGentle() && speedFactor < fastest ? lift(fastest) * speedFactor / fastest : lift(speedFactor);
+    const float share =
+        IsGentle() && speedFactor < fastest ? lift(fastest) * speedFactor / fastest : lift(speedFactor);
+    return std::max(share, slowest);
 }
 
 std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race& race) const
