@@ -283,7 +283,6 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const Transform bike = MultiplyTransform({{}, {0, 0, halfWheelbase}}, rider);
     SetWorldFromFrame(bike);
     state->DrawBike(light);
-    BindHook = nullptr; // a shadow has no light of its own
     SetWorldFromFrame(rider);
     if (light > 0)
         DrawModelShadow([this](uint32_t word)

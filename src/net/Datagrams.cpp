@@ -41,8 +41,7 @@ std::span<const uint8_t> DatagramBuilder::Finish(uint16_t sender)
         else
             packet.Put(length);
     packet.position = 0;
-    packet.Put(uint8_t(sender >> 8));
-    packet.Put(uint8_t(sender));
+    packet.Put(uint8_t(sender >> 8), uint8_t(sender));
     return packet.Bytes();
 }
 

@@ -1,10 +1,9 @@
-// Who starts in a race of a session, whose machine drives each bike, and who has won what.
+#include "net/Grid.h"
 
 #include "core/Random.h"
 #include "gamedata/RaceResults.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/Riders.h"
-#include "net/Session.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,131 +16,88 @@ static int IdentityOf(const NetRider& rider)
     return rider.isComputer ? -1 - rider.choice.rider : rider.player;
 }
 
-bool Session::Rides(const NetPeer& peer) const
-{
-    return std::ranges::any_of(riders, [&](const NetRider& rider)
-                               { return rider.player != 0 && (rider.player & ~3) == peer.id; });
-}
-
-bool Session::IsQualifying() const
-{
-    return options.qualifyingLeg || options.scoring == uint8_t(Scoring::Qualify);
-}
-
 // The grid
 
 /// The higher, the further in front.
-static int64_t GridScore(int grid, int64_t lastResult, bool hasResult, uint32_t points, bool fastIsFirst)
+static int64_t GridScore(int grid, int32_t lastResult, bool fastIsFirst, uint32_t points)
 {
-    switch (grid)
-    {
-    case SessionOptions::RandomGrid:
+    if (grid == SessionOptions::RandomGrid)
         return NextRandom(globalRandomState);
-    case SessionOptions::Points:
-        return points;
-    case SessionOptions::PointsReversed:
-        return -int64_t(points);
-    default:
-    {
-        const int64_t score = !hasResult ? 0 : fastIsFirst ? slowest - lastResult : lastResult;
-        return grid == SessionOptions::LastResultReversed ? -score : score;
-    }
-    }
+    const int64_t score = grid == SessionOptions::Points || grid == SessionOptions::PointsReversed ? points
+                          : lastResult < 0                                                         ? 0
+                          : fastIsFirst ? slowest - lastResult
+                                        : lastResult;
+    const bool isReversed =
+        grid == SessionOptions::PointsReversed || grid == SessionOptions::LastResultReversed;
+    return isReversed ? -score : score;
 }
 
-void Session::OrderGrid(const std::vector<NetRider>& last, bool fastIsFirst)
+void Grid::OrderRiders(const std::vector<NetRider>& last)
 {
     std::vector<std::pair<int64_t, NetRider>> scored;
-    for (const NetRider& rider : riders)
+    for (const NetRider& rider : session.riders)
     {
         const auto before = std::ranges::find(last, IdentityOf(rider), IdentityOf);
-        const bool hasResult = before != last.end() && before->result >= 0;
-        const NetPlayer* const player = FindPlayer(rider.player);
-        scored.emplace_back(GridScore(options.grid, hasResult ? before->result : 0, hasResult,
-                                      player ? player->points : 0, fastIsFirst),
+        const NetPlayer* const player = session.FindPlayer(rider.player);
+        scored.emplace_back(GridScore(session.options.grid, before == last.end() ? -1 : before->result,
+                                      isTimed, player ? player->points : 0),
                             rider);
     }
     std::ranges::stable_sort(scored, std::greater(), &std::pair<int64_t, NetRider>::first);
-    std::ranges::transform(scored, riders.begin(), &std::pair<int64_t, NetRider>::second);
+    std::ranges::transform(scored, session.riders.begin(), &std::pair<int64_t, NetRider>::second);
 }
 
-void Session::AddComputerRiders()
+static void AddComputerRiders(SessionData& session)
 {
-    const int places = std::min(CountPlayers() + CountFreePlaces(), mostRiders);
-    for (const BuiltInRiderData* const data : ListRidersOfClass(championship))
+    const int places = std::min(session.CountPlayers() + session.CountFreePlaces(), mostRiders);
+    for (const BuiltInRiderData* const data : ListRidersOfClass(session.championship))
     {
         const auto isRidden = [&](const NetRider& rider) { return rider.choice.rider == data->index; };
-        if (int(riders.size()) >= places)
+        if (int(session.riders.size()) >= places)
             return;
-        if (std::ranges::any_of(riders, isRidden))
+        if (std::ranges::any_of(session.riders, isRidden))
             continue;
         NetRider rider{.isComputer = true};
         rider.choice.rider = int8_t(data->index);
-        riders.push_back(rider);
+        session.riders.push_back(rider);
     }
 }
 
-std::vector<const NetPeer*> Session::FindMissingRiders() const
+void Grid::Fill()
 {
-    std::vector<const NetPeer*> missing;
-    for (const auto& peer : peers)
-        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && Rides(*peer))
-            missing.push_back(peer.get());
-    return missing;
-}
-
-void Session::StartRace()
-{
-    if (!active || !hosting)
-        return;
-    const std::vector<NetRider> last = std::exchange(riders, {});
-    departed.clear();
-    spectators.clear();
-    selectedRider = 0;
-    for (const auto& [peer, player] : CollectRoster(WithSpectators | WithOwn))
-        if (selectedPeer != 0 && peer->id == selectedPeer)
-            selectedRider = selectedPeer;
+    const std::vector<NetRider> last = std::exchange(session.riders, {});
+    session.departed.clear();
+    session.spectators.clear();
+    session.selectedRider = 0;
+    for (const auto& [peer, player] :
+         session.CollectRoster(SessionData::WithSpectators | SessionData::WithOwn))
+        if (session.selectedPeer != 0 && peer->id == session.selectedPeer)
+            session.selectedRider = session.selectedPeer;
         else if (peer->spectates)
-            spectators.push_back(peer->id);
+            session.spectators.push_back(peer->id);
         else
-            riders.push_back({.player = player->id,
-                              .driver = player->id,
-                              .colour = player->colour,
-                              .choice = player->choice});
-    if (options.aiDifficulty != uint8_t(AIDifficulty::Off) && !IsQualifying())
-        AddComputerRiders();
-    OrderGrid(last,
-              lastScoring == uint8_t(Scoring::Championship) || lastScoring == uint8_t(Scoring::Qualify));
-    lastScoring = IsQualifying() ? uint8_t(Scoring::Qualify) : options.scoring;
+            session.riders.push_back({.player = player->id,
+                                      .driver = player->id,
+                                      .colour = player->colour,
+                                      .choice = player->choice});
+    if (session.options.aiDifficulty != uint8_t(AIDifficulty::Off) && !session.IsQualifying())
+        AddComputerRiders(session);
+    OrderRiders(last);
+    isTimed = session.IsQualifying() || session.options.scoring == uint8_t(Scoring::Championship);
     AssignDrivers(true);
-    ++raceId;
-    raceSettingsVersion = versions[1];
-    scoresFrozen = false;
-}
-
-void Session::AdvanceSeries()
-{
-    if (!hosting)
-        return;
-    const bool hasLegs =
-        options.grid == SessionOptions::Qualified && options.scoring != uint8_t(Scoring::Qualify);
-    if (hasLegs && std::exchange(options.qualifyingLeg, !options.qualifyingLeg))
-        return; // its race comes next
-    if (++options.raceNumber >= options.raceCount)
-        options.Prepare(championship == 0 ? GameType::GP : GameType::Extreme);
+    session.scoresFrozen = false;
 }
 
 // Drivers
 
-/// `forced`: for a new race. Else for the bikes of those who have left.
-void Session::AssignDrivers(bool forced)
+void Grid::AssignDrivers(bool forced)
 {
     constexpr int mostLoad = 42;
     if (forced)
         driversPending = true;
     else if (driversPending)
     {
-        if (here->state < PeerState::Rides || here->state > PeerState::Monitor)
+        if (session.here->state < PeerState::Rides || session.here->state > PeerState::Monitor)
             return;
         driversPending = false;
     }
@@ -151,18 +107,18 @@ void Session::AssignDrivers(bool forced)
         int load;
     };
     std::vector<Candidate> candidates;
-    for (const auto& peer : peers)
+    for (const auto& peer : session.peers)
     {
-        const bool rides = Rides(*peer);
-        const bool watches = std::ranges::find(spectators, peer->id) != spectators.end();
-        if (peer->id != selectedRider && (rides || watches) &&
+        const bool rides = session.Rides(*peer);
+        const bool watches = std::ranges::find(session.spectators, peer->id) != session.spectators.end();
+        if (peer->id != session.selectedRider && (rides || watches) &&
             (forced ? peer->IsThere() : IsRacing(peer->state)))
             candidates.push_back({peer->id, forced && rides ? peer->playerCount : 0});
     }
     const auto find = [&](uint16_t id) { return std::ranges::find(candidates, id & ~3, &Candidate::id); };
 
     std::vector<NetRider*> needy;
-    for (NetRider& rider : riders)
+    for (NetRider& rider : session.riders)
         if (rider.player != 0 && find(rider.player) != candidates.end())
             rider.driver = rider.player;
         else if (const auto driver = find(rider.driver);
@@ -173,7 +129,7 @@ void Session::AssignDrivers(bool forced)
     for (NetRider* const rider : needy)
     {
         const auto idlest = std::ranges::min_element(candidates, {}, &Candidate::load);
-        if (IsQualifying())
+        if (session.IsQualifying())
             rider->driver = 0;
         else if (idlest != candidates.end() && idlest->load < mostLoad)
         {
@@ -185,45 +141,43 @@ void Session::AssignDrivers(bool forced)
 
 // Results
 
-void Session::UpdateOwnResults()
+void Grid::Update()
 {
-    for (size_t i = 0; i < riders.size(); ++i)
+    RaceLink& race = *session.race;
+    for (size_t i = 0; i < session.riders.size(); ++i)
     {
-        NetRider& rider = riders[i];
-        const NetPeer* const peer = PeerOfPlayer(rider.player);
+        NetRider& rider = session.riders[i];
+        const NetPeer* const peer = session.PeerOfPlayer(rider.player);
         const bool isPlayer = rider.player != 0 && (rider.driver == rider.player || rider.driver == 0);
-        const bool isHere = Drives(*here, rider);
-        race->SetDriver(int(i),
-                        isPlayer ? isHere ? RaceLink::Driver::PlayerHere : RaceLink::Driver::PlayerElsewhere
-                        : isHere ? RaceLink::Driver::ComputerHere
-                                 : RaceLink::Driver::ComputerElsewhere,
-                        rider.player != 0 && (!peer || peer->state == PeerState::Gone));
+        const bool isHere = rider.IsDrivenBy(*session.here);
+        race.SetDriver(int(i),
+                       isPlayer ? isHere ? RaceLink::Driver::PlayerHere : RaceLink::Driver::PlayerElsewhere
+                       : isHere ? RaceLink::Driver::ComputerHere
+                                : RaceLink::Driver::ComputerElsewhere,
+                       rider.player != 0 && (!peer || peer->state == PeerState::Gone));
         if (isHere)
-            if (const int32_t result = race->Result(int(i)); result >= 0)
-                hosting ? SetResult(rider, result, true) : void(rider.result = result);
-        race->TakeResult(int(i), rider.result);
+            if (const int32_t result = race.Result(int(i)); result >= 0)
+                session.hosting ? TakeResult(rider, result, true) : void(rider.result = result);
+        race.TakeResult(int(i), rider.result);
     }
 }
 
-/// On the host. What it knows itself is final.
-void Session::SetResult(NetRider& rider, int32_t result, bool isOwn)
+void Grid::TakeResult(NetRider& rider, int32_t result, bool isOwn)
 {
     if (result < 0 || rider.result == result || (rider.isFinal && !isOwn))
         return;
     rider.result = result;
     rider.isFinal = isOwn;
-    if (!scoresFrozen)
+    if (!session.scoresFrozen)
         AwardPoints();
 }
 
 /// Takes back what this race has given and gives it anew.
-void Session::AwardPoints()
+void Grid::AwardPoints()
 {
     std::vector<NetRider*> order;
-    for (NetRider& rider : riders)
+    for (NetRider& rider : session.riders)
         order.push_back(&rider);
-    const bool byRank =
-        lastScoring == uint8_t(Scoring::Championship) || lastScoring == uint8_t(Scoring::Qualify);
     std::ranges::stable_sort(
         order, {}, [](const NetRider* rider) { return rider->result < 0 ? INT32_MAX : rider->result; });
     for (size_t rank = 0; rank < order.size(); ++rank)
@@ -231,10 +185,10 @@ void Session::AwardPoints()
         NetRider& rider = *order[rank];
         const uint32_t before = rider.points;
         const int32_t result = std::max(rider.result, 0);
-        rider.points = uint32_t(!byRank            ? result
+        rider.points = uint32_t(!isTimed           ? result
                                 : rider.result < 0 ? 0
-                                                   : PointsForPosition(championship, int(rank)));
-        if (NetPlayer* const player = FindPlayer(rider.player))
+                                                   : PointsForPosition(session.championship, int(rank)));
+        if (NetPlayer* const player = session.FindPlayer(rider.player))
             player->points += rider.points - before;
     }
 }

@@ -5,29 +5,13 @@
 #include "net/Datagrams.h"
 #include "net/Messages.h"
 #include "net/Players.h"
-#include "net/Session.h"
+#include "net/SessionData.h"
 
 #include <algorithm>
 
 constexpr size_t replySize = 768;
 constexpr size_t nameSize = 50;
 constexpr uint8_t replyVersion = 1;
-
-/// Reads all that waits; the rest of a former race is among it.
-template <class Visit>
-static void ReadWaiting(Wire& wire, Line line, Visit visit)
-{
-    constexpr int most = 200;
-    uint8_t buffer[replySize];
-    platform::UdpAddress from;
-    for (int i = 0; i < most; ++i)
-    {
-        const std::optional<size_t> size = wire.Receive(line, buffer, from);
-        if (!size)
-            return;
-        visit(std::span<const uint8_t>(buffer, *size), from);
-    }
-}
 
 void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type)
 {
@@ -37,12 +21,12 @@ void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type)
 
 void RefuseAll(Wire& wire)
 {
-    ReadWaiting(wire, Line::Game,
-                [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
-                {
-                    if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway)
-                        SayAlone(wire, from, GoAway);
-                });
+    wire.ReceiveAll(Line::Game,
+                    [&](auto datagram, const auto& from)
+                    {
+                        if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway)
+                            SayAlone(wire, from, GoAway);
+                    });
 }
 
 // Finding
@@ -65,10 +49,8 @@ void LanSearch::Poll(Wire& wire)
         return;
     if (pollsLeft % 15 == 0)
         wire.Broadcast(MakeCall(Find));
-    const auto read = [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
-    { Read(datagram, from); };
     for (const Line line : {Line::Game, Line::Find})
-        ReadWaiting(wire, line, read);
+        wire.ReceiveAll(line, [&](auto datagram, const auto& from) { Read(datagram, from); });
     if (--pollsLeft == 0 && !hasAnswers)
         found.clear();
 }
@@ -109,24 +91,19 @@ void LanSearch::Read(std::span<const uint8_t> datagram, const platform::UdpAddre
         found.push_back(session);
 }
 
-void Session::AnswerFind(const platform::UdpAddress& from)
+void AnswerFind(const SessionData& session, Wire& wire, const platform::UdpAddress& from)
 {
+    const NetPeer& here = *session.here;
+    const SessionOptions& options = session.options;
     SizedOutputPacket<replySize> reply;
-    reply.Put(uint8_t(here->id >> 8));
-    reply.Put(uint8_t(here->id));
-    reply.Put(FindReply);
-    reply.Put(replyVersion);
-    WriteNetAddress(reply, here->address);
-    reply.Put(uint8_t(CountFreePlaces()));
-    reply.Put(uint8_t(CountPlayers()));
+    reply.Put(uint8_t(here.id >> 8), uint8_t(here.id), FindReply, replyVersion);
+    WriteNetAddress(reply, here.address);
+    reply.Put(uint8_t(session.CountFreePlaces()), uint8_t(session.CountPlayers()));
     std::array<char, nameSize> name{};
-    CopyText(name, here->players[0].name);
-    reply.Put(name);
-    reply.Put(uint8_t(IsRacing(here->state) || here->state == PeerState::EntersRace));
-    for (const uint8_t value :
-         {options.aiDifficulty, options.grid, options.scoring, options.laps, options.collisions})
-        reply.Put(value);
-    reply.Put(uint8_t(championship));
+    CopyText(name, here.players[0].name);
+    reply.Put(name, uint8_t(IsRacing(here.state) || here.state == PeerState::EntersRace));
+    reply.Put(options.aiDifficulty, options.grid, options.scoring, options.laps, options.collisions,
+              uint8_t(session.championship));
     wire.Send(from, reply.Bytes());
 }
 
@@ -146,19 +123,21 @@ void LanQuestion::Poll(Wire& wire)
     if (pollsLeft % 60 == 0)
         wire.Send(target, MakeCall(Query));
     --pollsLeft;
-    ReadWaiting(wire, Line::Game,
-                [&](std::span<const uint8_t> datagram, const platform::UdpAddress& from)
-                {
-                    if (from.ip != target.ip || datagram.size() != datagramHeader + 2 ||
-                        datagram[datagramHeader] != QueryReply || datagram[datagramHeader + 1] >= noAnswer)
-                        return;
-                    championship = datagram[datagramHeader + 1];
-                    pollsLeft = 0;
-                });
+    wire.ReceiveAll(Line::Game,
+                    [&](auto datagram, const auto& from)
+                    {
+                        if (from.ip != target.ip || datagram.size() != datagramHeader + 2 ||
+                            datagram[datagramHeader] != QueryReply ||
+                            datagram[datagramHeader + 1] >= noAnswer)
+                            return;
+                        championship = datagram[datagramHeader + 1];
+                        pollsLeft = 0;
+                    });
 }
 
-void Session::AnswerQuery(const platform::UdpAddress& from)
+void AnswerQuery(const SessionData& session, Wire& wire, const platform::UdpAddress& from)
 {
-    const uint8_t reply[] = {uint8_t(here->id >> 8), uint8_t(here->id), QueryReply, uint8_t(championship)};
+    const uint8_t reply[] = {uint8_t(session.here->id >> 8), uint8_t(session.here->id), QueryReply,
+                             uint8_t(session.championship)};
     wire.Send(from, reply);
 }

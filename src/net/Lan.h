@@ -6,6 +6,8 @@
 
 #include <string>
 
+struct SessionData;
+
 struct FoundSession
 {
     uint32_t ip = 0;
@@ -53,6 +55,9 @@ private:
     int pollsLeft = 0;
 };
 
+/// What the host of `session` says to whoever looks for games, or asks this one.
+void AnswerFind(const SessionData& session, Wire& wire, const platform::UdpAddress& from);
+void AnswerQuery(const SessionData& session, Wire& wire, const platform::UdpAddress& from);
 /// Sends a message of one byte that belongs to no session.
 void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type);
 /// A machine without a session says so to whoever thinks that it has one.

@@ -1,6 +1,6 @@
 #include "net/Messages.h"
 
-#include "net/Session.h"
+#include "net/SessionData.h"
 
 uint16_t PackStatus(const NetPeer& peer)
 {

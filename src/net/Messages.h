@@ -30,12 +30,12 @@ enum MessageType : uint8_t
 
     // Between all
 
-    RiderStates = 24,
+    RiderPoses = 24,
     Find = 25,
     FindReply = 26,
     Query = 27,
     QueryReply = 28,
-    Chat = 29
+    ChatLines = 29
 };
 
 constexpr uint16_t protocolVersion = 209;

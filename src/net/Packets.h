@@ -2,8 +2,8 @@
 // Messages as bytes. Numbers are little-endian.
 //
 //     SizedOutputPacket<16> packet;      InputPacket message(bytes);
-//     packet.Put<uint8_t>(24);           const auto type = message.Get<uint8_t>();
-//     packet.Put(peer.id);               if (message.IsShort()) ... // nothing read from it counts
+//     packet.Put(uint8_t(24), peer.id);  const auto type = message.Get<uint8_t>();
+//                                        if (message.IsShort()) ... // nothing read from it counts
 
 #include <cstddef>
 #include <cstdint>
@@ -27,11 +27,12 @@ public:
         position += count;
         size = size > position ? size : position;
     }
-    template <class T>
-    void Put(const T& value)
+    /// One behind the other.
+    template <class... T>
+    void Put(const T&... values)
     {
-        static_assert(std::is_trivially_copyable_v<T>);
-        Write({reinterpret_cast<const uint8_t*>(&value), sizeof value});
+        static_assert((std::is_trivially_copyable_v<T> && ...));
+        (Write({reinterpret_cast<const uint8_t*>(&values), sizeof values}), ...);
     }
     /// Empty; the old bytes stay below, to be compared with the new ones.
     void Rewind()

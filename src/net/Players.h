@@ -55,7 +55,6 @@ struct NetPlayer
     uint32_t points = 0;
     NetRiderChoice choice;
     uint32_t choiceVersion = 0; ///< on the host: received; on a client: of this machine's own
-    uint32_t knownVersion = 0;  ///< of this machine's own, by the host
     bool sendChoice = false;
     bool announced = false;
 

@@ -24,19 +24,6 @@ struct BikeReport
 /// Values of a bike that change seldom travel one at a time. The number of a value is part of the protocol.
 constexpr int watchedValueCount = 49;
 
-/// Which of them is due.
-struct BikeWatch
-{
-    struct Value
-    {
-        uint32_t last = 0;
-        int owed = 0;    ///< sends: a change is told five times
-        int sentAt = -1; ///< on the count of sends; -1 never
-    };
-    std::array<Value, watchedValueCount> values;
-    int sends = 0;
-};
-
 class RaceLink
 {
 public:

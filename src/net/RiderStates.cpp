@@ -1,8 +1,6 @@
-// Every machine simulates all bikes, and each bike is driven by one of them, which tells the others several times a second
-// where it is. They put their copy there, moved on by the time that the message took.
+#include "net/RiderStates.h"
 
 #include "net/Messages.h"
-#include "net/Session.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +35,7 @@ static int UnpackStamp(const Stamp& stamp, int clock)
 struct PackedPose
 {
     int8_t orientation[4];
-    float position[3], linearMomentum[3], angularMomentum[3], momentumChange[3];
+    Vector3 position, linearMomentum, angularMomentum, momentumChange;
     int8_t steer;
     uint8_t throttleAndFrontBrake, brakesAndRider, struts;
 };
@@ -48,17 +46,6 @@ static int Pack(float value, float scale, int most)
     return std::clamp(int(value * scale), 0, most);
 }
 
-static void Pack(const Vector3& v, float (&packed)[3])
-{
-    packed[0] = v.x;
-    packed[1] = v.y;
-    packed[2] = v.z;
-}
-static Vector3 Unpack(const float (&packed)[3])
-{
-    return {packed[0], packed[1], packed[2]};
-}
-
 static PackedPose Pack(const BikeReport& bike)
 {
     PackedPose pose;
@@ -66,10 +53,10 @@ static PackedPose Pack(const BikeReport& bike)
     const float components[] = {q.x, q.y, q.z, q.w};
     for (int i = 0; i < 4; ++i)
         pose.orientation[i] = int8_t(std::clamp(int(components[i] * 127.5f), -127, 127));
-    Pack(bike.position, pose.position);
-    Pack(bike.linearMomentum, pose.linearMomentum);
-    Pack(bike.angularMomentum, pose.angularMomentum);
-    Pack(bike.momentumChange, pose.momentumChange);
+    pose.position = bike.position;
+    pose.linearMomentum = bike.linearMomentum;
+    pose.angularMomentum = bike.angularMomentum;
+    pose.momentumChange = bike.momentumChange;
     pose.steer = int8_t(std::clamp(int(bike.steer * 127), -127, 127));
     pose.throttleAndFrontBrake =
         uint8_t(Pack(bike.throttle, 15.5f, 15) << 4 | Pack(bike.frontBrake, 15.5f, 15));
@@ -80,8 +67,9 @@ static PackedPose Pack(const BikeReport& bike)
     return pose;
 }
 
-static bool IsSound(const Vector3& v, float most)
+static bool IsSound(const Vector3& v)
 {
+    constexpr float most = 1e5f; ///< metres, or what moves a bike
     return std::abs(v.x) <= most && std::abs(v.y) <= most && std::abs(v.z) <= most;
 }
 
@@ -97,13 +85,12 @@ static std::optional<BikeReport> Unpack(const PackedPose& pose)
     const float scale = 1 / std::sqrt(length);
     bike.orientation = {float(pose.orientation[0]) * scale, float(pose.orientation[1]) * scale,
                         float(pose.orientation[2]) * scale, float(pose.orientation[3]) * scale};
-    bike.position = Unpack(pose.position);
-    bike.linearMomentum = Unpack(pose.linearMomentum);
-    bike.angularMomentum = Unpack(pose.angularMomentum);
-    bike.momentumChange = Unpack(pose.momentumChange);
-    constexpr float mostMetres = 1e5f, mostMomentum = 1e5f;
-    if (!IsSound(bike.position, mostMetres) || !IsSound(bike.linearMomentum, mostMomentum) ||
-        !IsSound(bike.angularMomentum, mostMomentum) || !IsSound(bike.momentumChange, mostMomentum))
+    bike.position = pose.position;
+    bike.linearMomentum = pose.linearMomentum;
+    bike.angularMomentum = pose.angularMomentum;
+    bike.momentumChange = pose.momentumChange;
+    if (!IsSound(bike.position) || !IsSound(bike.linearMomentum) || !IsSound(bike.angularMomentum) ||
+        !IsSound(bike.momentumChange))
         return {};
     bike.steer = float(std::max(int(pose.steer), -127)) / 127;
     bike.throttle = float(pose.throttleAndFrontBrake >> 4) / 15;
@@ -159,53 +146,55 @@ enum RiderHeader : uint8_t
     RiderAway = 0x80
 };
 
-void Session::SendRiderStates()
+void RiderStates::Send(const SessionData& session, Traffic& traffic)
 {
+    const RaceLink& race = *session.race;
+    const std::vector<NetRider>& riders = session.riders;
+    const NetPeer& here = *session.here;
     for (size_t i = 0; i < riders.size(); ++i)
-        if (Drives(*here, riders[i]))
-            NoteChanges(watches[i], *race, int(i));
-    if (!here->IsThere() || sinceRiderStates <= sendInterval)
+        if (riders[i].IsDrivenBy(here))
+            NoteChanges(watches[i], race, int(i));
+    if (!here.IsThere() || traffic.sinceRiderStates <= here.sendInterval)
         return;
-    sinceRiderStates = 0;
-    const int clock = race->Clock();
+    traffic.sinceRiderStates = 0;
+    const int clock = race.Clock();
     SizedOutputPacket<4096> message;
-    message.Put(RiderStates);
-    const Stamp stamp = PackStamp(clock, raceId);
-    message.Put(stamp.low);
-    message.Put(stamp.high);
+    const Stamp stamp = PackStamp(clock, session.raceId);
+    message.Put(RiderPoses, stamp.low, stamp.high);
     for (size_t i = 0; i < riders.size(); ++i)
     {
-        if (!Drives(*here, riders[i]))
+        if (!riders[i].IsDrivenBy(here))
             continue;
-        const BikeReport bike = race->Report(int(i));
+        const BikeReport bike = race.Report(int(i));
         message.Put(uint8_t(int(i) | (bike.crashed ? RiderCrashed : 0) | (bike.isAway ? RiderAway : 0)));
-        WriteDue(message, watches[i], *race, int(i));
+        WriteDue(message, watches[i], race, int(i));
         message.Put(Pack(bike));
     }
-    for (const auto& peer : peers)
-        if (peer.get() != here && IsRacing(peer->state) &&
+    for (const auto& peer : session.peers)
+        if (peer.get() != &here && IsRacing(peer->state) &&
             (!peer->lastSent || uint32_t(clock) - uint32_t(*peer->lastSent) > uint32_t(peer->sendInterval)))
         {
             peer->lastSent = clock;
-            Queue(*peer, message);
+            traffic.Queue(*peer, message);
         }
 }
 
-void Session::ReceiveRiderStates(NetPeer& peer, InputPacket message)
+void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket message)
 {
-    if (!race || !here->IsThere())
+    if (!session.race || !session.here->IsThere())
         return;
+    RaceLink& race = *session.race;
     const auto low = message.Get<uint16_t>();
     const Stamp stamp{low, message.Get<uint8_t>()};
-    if (message.IsShort() || stamp.low >> 14 != (raceId & 3))
+    if (message.IsShort() || stamp.low >> 14 != (session.raceId & 3))
         return;
-    const int clock = race->Clock();
+    const int clock = race.Clock();
     const int time = UnpackStamp(stamp, clock);
-    if (peer.lastReceived && time <= *peer.lastReceived)
+    if (from.lastReceived && time <= *from.lastReceived)
         return;
-    peer.lastReceived = time;
-    if (&peer == host)
-        race->FollowClock(time);
+    from.lastReceived = time;
+    if (&from == session.host)
+        race.FollowClock(time);
 
     constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's
     while (message.Left() > 0)
@@ -214,19 +203,19 @@ void Session::ReceiveRiderStates(NetPeer& peer, InputPacket message)
         const auto [index, value] = ReadWatched(message);
         const auto pose = message.Get<PackedPose>();
         const int place = header & RiderNumber;
-        if (message.IsShort() || size_t(place) >= riders.size())
+        if (message.IsShort() || size_t(place) >= session.riders.size())
             return;
         // A bike is moved by the machine that drives it, and by no other.
-        const NetRider& rider = riders[size_t(place)];
-        if (Drives(*here, rider) || (rider.driver != 0 && !Drives(peer, rider)))
+        const NetRider& rider = session.riders[size_t(place)];
+        if (rider.IsDrivenBy(*session.here) || (rider.driver != 0 && !rider.IsDrivenBy(from)))
             continue;
         std::optional<BikeReport> bike = Unpack(pose);
         if (!bike)
             continue;
         bike->crashed = header & RiderCrashed;
         bike->isAway = header & RiderAway;
-        if (race->Place(place, *bike, std::max(clock - time, mostAhead)) && index < watchedValueCount &&
-            race->Watched(place, index))
-            race->TakeWatched(place, index, value);
+        if (race.Place(place, *bike, std::max(clock - time, mostAhead)) && index < watchedValueCount &&
+            race.Watched(place, index))
+            race.TakeWatched(place, index, value);
     }
 }

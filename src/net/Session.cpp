@@ -1,10 +1,11 @@
 #include "net/Session.h"
 
 #include "core/Format.h"
-#include "core/Random.h"
 #include "gamedata/RaceSettings.h"
+#include "net/Lan.h"
 #include "net/Messages.h"
 #include "net/NetTexts.h"
+#include "net/Reporting.h"
 
 #include <algorithm>
 #include <utility>
@@ -12,129 +13,53 @@
 /// What this machine can send, in kilobits a second. It shares it between the others.
 static IntTweakVariable ownBandwidth{"net/bandwidth", 64, 1, 65535};
 
-constexpr Colour noticeColour{153, 153, 153};
-constexpr size_t mostDeparted = 10, mostLines = 30;
-
-Session::Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed)
-    : kind(kind), options(options), wire(wire), random(seed)
-{
-}
-
-Session::~Session()
-{
-    Leave();
-}
+constexpr int shortAnswer = 2, longAnswer = 15; ///< polls between two to those who are in no session
 
 // Beginning and end
 
-void Session::Reset(bool asHost, std::vector<LocalPlayer> players)
+void Session::Begin(int newChampionship, std::vector<LocalPlayer> players)
 {
-    active = true;
-    hosting = asHost;
+    championship = newChampionship;
     localPlayers = std::move(players);
     here = AddPeer();
     here->bandwidth = ownBandwidth;
     here->playerCount = int(std::min(localPlayers.size(), size_t(mostPeerPlayers)));
     if (kind == Kind::Lan)
-        here->address.ip = here->address.alternate = PickPublicAddress(wire.OwnAddresses());
+        here->address.ip = here->address.alternate = PickPublicAddress(traffic.wire.OwnAddresses());
+    active = true;
 }
 
 void Session::Host(int newChampionship, std::vector<LocalPlayer> players)
 {
-    championship = newChampionship;
-    Reset(true, std::move(players));
+    Begin(newChampionship, std::move(players));
+    hosting = true;
     host = here;
+    side = MakeHost({*this, traffic, settings, grid}, seed);
     here->state = PeerState::Menus;
-    SetPeerId(*here, NewPeerId());
     UpdateLocalPeer(PeerState::Menus);
-    AssignColours(*here);
 }
 
 void Session::Join(const platform::UdpAddress& address, int newChampionship, std::vector<LocalPlayer> players)
 {
-    championship = newChampionship;
-    Reset(false, std::move(players));
+    Begin(newChampionship, std::move(players));
     host = AddPeer();
     host->address = {address};
+    side = MakeGuest({*this, traffic, settings, grid});
 }
 
 void Session::Leave()
 {
-    if (active && hosting)
-    {
-        for (const auto& peer : peers)
-            if (peer.get() != here && peer->state != PeerState::Gone)
-                Goodbye(*peer, HostLeaves);
-    }
-    else if (active && host->state != PeerState::Gone)
-        Goodbye(*host, GoAway);
+    for (const auto& peer : peers)
+        if (peer.get() != here && peer->state != PeerState::Gone && (hosting || peer.get() == host))
+            traffic.Goodbye(*peer, hosting ? HostLeaves : GoAway);
     active = hosting = false;
+    side.reset();
     peers.clear();
     here = host = nullptr;
     race = nullptr;
 }
 
 // Peers
-
-NetPeer* Session::AddPeer()
-{
-    if (peers.size() >= mostPeers)
-        return nullptr;
-    peers.push_back(std::make_unique<NetPeer>());
-    NetPeer& peer = *peers.back();
-    peer.address.port = gamePort;
-    peer.confirmedLine = chatCount;
-    return &peer;
-}
-
-void Session::DropPeer(NetPeer& peer)
-{
-    for (int i = 0; i < peer.playerCount; ++i)
-    {
-        const NetPlayer& player = peer.players[size_t(i)];
-        std::erase_if(departed, [&](const NetPlayer& other) { return other.key == player.key; });
-        if (player.name.empty())
-            continue;
-        departed.push_front(player);
-        departed.front().announced = !player.announced; // nobody was told of a player who never really came
-        if (departed.size() > mostDeparted)
-            departed.pop_back();
-    }
-    std::erase_if(peers, [&](const auto& other) { return other.get() == &peer; });
-}
-
-NetPeer* Session::FindPeer(uint16_t id) const
-{
-    const auto found = std::ranges::find_if(peers, [&](const auto& peer) { return peer->id == id; });
-    return id == 0 || found == peers.end() ? nullptr : found->get();
-}
-
-NetPlayer* Session::FindPlayer(uint16_t player) const
-{
-    NetPeer* const peer = PeerOfPlayer(player);
-    const int place = player & 3;
-    return peer && place < peer->playerCount ? &peer->players[size_t(place)] : nullptr;
-}
-
-uint16_t Session::NewPeerId()
-{
-    constexpr int backslash = 0x5C; ///< so would a question about the game begin
-    constexpr int searcher = 0x100; ///< so does the call for games
-    for (;;)
-    {
-        const auto id = uint16_t(NextRandom(random) & 0xFFFC);
-        if (id != 0 && id >> 8 != backslash && id != searcher && !FindPeer(id))
-            return id;
-    }
-}
-
-void Session::SetPeerId(NetPeer& peer, uint16_t id)
-{
-    peer.id = id;
-    for (size_t i = 0; i < peer.players.size(); ++i)
-        peer.players[i].id = uint16_t((id & ~3) + i);
-    std::ranges::sort(peers, {}, [](const auto& other) { return other->id; });
-}
 
 void Session::UpdateLocalPeer(PeerState state)
 {
@@ -155,85 +80,78 @@ void Session::UpdateLocalPeer(PeerState state)
     }
 }
 
-void Session::Goodbye(NetPeer& peer, int reason)
-{
-    constexpr int copies = 6; // nobody answers
-    const uint8_t datagram[] = {uint8_t(here->id >> 8), uint8_t(here->id), uint8_t(reason)};
-    for (int i = 0; i < copies; ++i)
-        SendTo(peer.address, datagram);
-    peer.state = PeerState::Gone;
-    if (hosting && selectedPeer == peer.id)
-        selectedPeer = 0;
-}
-
 void Session::Disconnect(uint16_t id)
 {
     if (NetPeer* const peer = FindPeer(id); peer && peer != here)
         peer->disconnect = true;
 }
 
-void Session::Select(uint16_t id)
+// Races
+
+void Session::StartRace()
 {
-    selectedPeer = id;
+    if (!active || !hosting)
+        return;
+    grid.Fill();
+    ++raceId;
+    settings.BeginRace();
 }
 
-// Players
-
-int Session::CountPlayers() const
+void Session::CheckForRace()
 {
-    int count = 0;
+    mustLeaveRace = race && settings.NewestRace() > raceId; // our players are still in the last one
+    if (!race)
+        settings.TakeNewRace();
+    if (race || raceId <= offeredRace)
+        return;
+    offeredRace = raceId;
+    const bool takesPart = selectedRider == here->id || Rides(*here) ||
+                           std::ranges::find(spectators, here->id) != spectators.end();
+    call = takesPart ? Call::Start : Call::Ask;
+}
+
+void Session::Answer(bool comes)
+{
+    call = comes ? Call::Start : Call::None;
+    hasAnswered = comes;
+    declined = !comes;
+}
+
+void Session::EnterRace(RaceLink& link)
+{
+    call = Call::None;
+    hasAnswered = false;
+    race = &link;
+    states.Begin(*this);
     for (const auto& peer : peers)
-        if (peer->state != PeerState::Gone)
-            count += peer->playerCount;
-    return count;
+        peer->lastSent = peer->lastReceived = std::nullopt;
 }
 
-static int CountPlaces(int championship)
+void Session::AdvanceSeries()
 {
-    const int places = std::min(int(raceSettings.maxBikes), mostRiders);
-    return championship == 0 ? places : std::min(places, 10);
-}
-
-int Session::CountFreePlaces() const
-{
-    return std::max(0, CountPlaces(championship) - CountPlayers());
-}
-
-std::vector<Session::RosterEntry> Session::CollectRoster(int flags) const
-{
-    std::vector<RosterEntry> roster;
-    for (const auto& peer : peers)
-        if (peer->IsThere() && (flags & WithOwn || peer.get() != here))
-            for (int i = 0; i < peer->playerCount && roster.size() < mostRiders; ++i)
-                if (const NetPlayer& player = peer->players[size_t(i)];
-                    flags & WithSpectators || !player.notRacing)
-                    roster.push_back({peer.get(), &player});
-    return roster;
-}
-
-void Session::ResetScores()
-{
-    for (const auto& peer : peers)
-        for (NetPlayer& player : peer->players)
-            player.points = 0;
-    scoresFrozen = true;
+    if (!hosting)
+        return;
+    const bool hasLegs =
+        options.grid == SessionOptions::Qualified && options.scoring != uint8_t(Scoring::Qualify);
+    if (hasLegs && std::exchange(options.qualifyingLeg, !options.qualifyingLeg))
+        return; // its race comes next
+    if (++options.raceNumber >= options.raceCount)
+        options.Prepare(championship == 0 ? GameType::GP : GameType::Extreme);
 }
 
 // What players read
 
-void Session::AddLine(const SessionLine& line)
+void Session::AddLine(const std::string& text, const NetPlayer* sender)
 {
-    lines.push_back(line);
-    lines.back().poll = polls;
+    constexpr Colour noticeColour{153, 153, 153};
+    constexpr size_t mostLines = 30;
+    lines.push_back({sender ? sender->DisplayName() : "",
+                     sender ? GetChatColour(sender->colour) : noticeColour, text, polls});
     ++lineCount;
     if (lines.size() > mostLines)
         lines.pop_front();
 }
 
-void Session::Notice(const std::string& text)
-{
-    AddLine({.sender = {}, .colour = noticeColour, .text = text});
-}
 void Session::Notice(TextId text, const std::string& name)
 {
     Notice(FormatText("%(%s)s", name, LookupText(text)));
@@ -245,20 +163,14 @@ void Session::PostNotices()
     constexpr int settling = 600; ///< who joins finds the others there, which is no news
     const bool isNews = hosting || polls >= settling;
     for (NetPlayer& player : departed)
-        if (!player.announced)
-        {
-            player.announced = true;
-            if (isNews)
-                return Notice(textHasLeft, player.DisplayName());
-        }
+        if (!std::exchange(player.announced, true) && isNews)
+            return Notice(textHasLeft, player.DisplayName());
     for (const auto& peer : peers)
-        for (int i = 0; i < peer->playerCount && peer.get() != here && peer->IsThere(); ++i)
-            if (NetPlayer& player = peer->players[size_t(i)]; !player.announced && !player.name.empty())
-            {
-                player.announced = true;
-                if (isNews && peer.get() != host)
+        if (peer.get() != here && peer->IsThere())
+            for (NetPlayer& player : peer->Players())
+                if (!player.name.empty() && !std::exchange(player.announced, true) && isNews &&
+                    peer.get() != host)
                     return Notice(textHasJoined, player.DisplayName());
-            }
     const uint16_t before = std::exchange(lastSelected, selectedPeer);
     if (hosting || race || selectedPeer == before)
         return;
@@ -268,27 +180,111 @@ void Session::PostNotices()
         Notice(textNoCommentator);
 }
 
+// What the others say
+
+void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddress& from)
+{
+    if (datagram.size() <= datagramHeader)
+        return;
+    if (IsQuestion(datagram))
+    {
+        if (answerQuestion && MayAnswer(longAnswer))
+            answerQuestion(datagram, from);
+        return;
+    }
+    const int type = datagram[datagramHeader];
+    if (hosting && (type == Find || type == Query))
+    {
+        if (!MayAnswer(shortAnswer))
+            return;
+        return type == Find ? AnswerFind(*this, traffic.wire, from) : AnswerQuery(*this, traffic.wire, from);
+    }
+
+    NetPeer* const peer = FindSender(ReadSender(datagram), from);
+    if (peer)
+    {
+        peer->sinceHeard = 0;
+        peer->address.ip = from.ip;
+        peer->address.port = from.port;
+    }
+    const auto visit = [&](int messageType, auto message) { return Take(peer, from, messageType, message); };
+    if (!ForEachMessage(datagram, visit) && type != GoAway)
+        SayAlone(traffic.wire, from, GoAway);
+}
+
+/// Whoever asks may have written another's address on it, who then gets answers that are longer than the questions. So
+/// there are some at once, and after them one in `pause` polls.
+bool Session::MayAnswer(int pause)
+{
+    constexpr int saved = 60; ///< polls
+    const int next = std::max(nextAnswer, polls - saved) + pause;
+    if (next > polls)
+        return false;
+    nextAnswer = next;
+    return true;
+}
+
+/// The number in a datagram names its sender, but anybody may write it: only the machine that has it is believed.
+NetPeer* Session::FindSender(uint16_t id, const platform::UdpAddress& from)
+{
+    if (NetPeer* const peer = FindPeer(id))
+        return peer != here && (from.ip == peer->address.ip || from.ip == peer->address.alternate) ? peer
+                                                                                                   : nullptr;
+    const auto found = std::ranges::find_if(peers, [&](const auto& peer)
+                                            { return peer.get() != here && peer->address == from; });
+    return found == peers.end() ? nullptr : found->get();
+}
+
+/// False when the sender has no business here.
+bool Session::Take(NetPeer* peer, const platform::UdpAddress& from, int type, std::span<const uint8_t> bytes)
+{
+    if (type == EndOfMessages)
+        return false;
+    if (type != RiderPoses && type != ChatLines)
+        return side->Take(peer, from, type, bytes);
+    const InputPacket message(bytes.subspan(1));
+    if (peer && type == ChatLines)
+        for (const std::string& line : chat.Read(message, peer->chat))
+            AddLine(line, &peer->players[0]);
+    else if (peer)
+        RiderStates::Receive(*this, *peer, message);
+    return peer != nullptr;
+}
+
+// Chat
+
+void Session::SendChat()
+{
+    const auto talks = [](const NetPeer& one) {
+        return one.state == PeerState::Lobby || one.state == PeerState::Menus ||
+               one.state == PeerState::Loading;
+    };
+    const int count = int(peers.size()), turn = std::max(1, 30 / count);
+    for (int place = 0; place < count; ++place)
+        if (NetPeer& peer = *peers[size_t(place)]; !talks(peer) || !talks(*here))
+            chat.Skip(peer.chat);
+        else if (&peer != here && polls % (turn * count) == turn * place) // each in turn, twice a second
+        {
+            SizedOutputPacket<longestDatagram> message;
+            message.Put(ChatLines);
+            chat.Write(message, peer.chat);
+            traffic.Queue(peer, message);
+        }
+}
+
 // A poll
 
 /// The same share of what a machine can send for each bike that it tells each other machine of.
-static int SendInterval(int bandwidth, size_t riderCount, size_t peerCount)
-{
-    constexpr int shortest = 2, longest = 30;
-    if (riderCount == 0 || peerCount < 2)
-        return shortest;
-    if (bandwidth <= 0)
-        return longest;
-    const float bytesASecond = float(bandwidth) * 128;
-    const float bytesAMessage = float(riderCount) * 64 / float(peerCount);
-    const float messagesASecond = bytesASecond / bytesAMessage / float(peerCount - 1);
-    return int(std::clamp(60 / messagesASecond, float(shortest), float(longest)));
-}
-
 void Session::ComputeSendIntervals()
 {
+    constexpr float shortest = 2, longest = 30; ///< polls
+    const float bytesAMessage = float(riders.size()) * 64 / float(peers.size());
     for (const auto& peer : peers)
-        peer->sendInterval = race ? SendInterval(peer->bandwidth, riders.size(), peers.size()) : 2;
-    sendInterval = here->sendInterval;
+    {
+        const float bytesASecond = std::max(float(peer->bandwidth), 0.1f) * 128;
+        const float messagesASecond = bytesASecond / bytesAMessage / float(peers.size() - 1);
+        peer->sendInterval = int(race ? std::clamp(60 / messagesASecond, shortest, longest) : shortest);
+    }
 }
 
 void Session::Poll(PeerState state)
@@ -298,36 +294,33 @@ void Session::Poll(PeerState state)
     ++polls;
     ComputeSendIntervals();
     if (kind == Kind::Lan)
-        ReceiveAll();
+        traffic.wire.ReceiveAll(Line::Game,
+                                [&](auto datagram, const auto& from) { Receive(datagram, from); });
     if (failure != NoText)
         return Leave();
     PostNotices();
     UpdateLocalPeer(state);
     if (race)
-        UpdateOwnResults();
+        grid.Update();
 
-    ++sinceRiderStates;
+    ++traffic.sinceRiderStates;
     for (const auto& peer : peers)
     {
         ++peer->sinceMessage;
         ++peer->sinceStatus;
     }
-    sinceStateChange = here->state == lastState ? sinceStateChange + 1 : 0;
+    traffic.sinceStateChange = here->state == lastState ? traffic.sinceStateChange + 1 : 0;
     lastState = here->state;
 
-    if (hosting)
-        UpdateHost();
-    else if (!UpdateClient())
+    if (!side->Update())
         return Leave();
     CheckForRace();
     if (race)
-        SendRiderStates();
-    for (size_t i = 0; i < peers.size(); ++i)
-        if (peers[i].get() != here)
-            SendChat(*peers[i]);
+        states.Send(*this, traffic);
+    SendChat();
     for (const auto& peer : peers)
         if (!peer->outgoing.IsEmpty())
-            Flush(*peer);
+            traffic.Flush(*peer);
     if (!IsRacing(host->state) || IsRacing(here->state))
         declined = false;
 }

@@ -20,6 +20,17 @@ static uint32_t ChosenAddress()
     return found.empty() ? 0 : found.front();
 }
 
+void Wire::ReceiveAll(Line line, const Visit& visit)
+{
+    uint8_t buffer[2048];
+    platform::UdpAddress from;
+    for (int left = 1000; left > 0; --left)
+        if (const std::optional<size_t> size = Receive(line, buffer, from))
+            visit({buffer, *size}, from);
+        else
+            return;
+}
+
 platform::UdpSocket* UdpWire::Open(Line line)
 {
     platform::UdpSocket& socket = sockets[int(line)];
@@ -87,9 +98,7 @@ uint32_t PickPublicAddress(std::span<const uint32_t> own)
 
 void WriteNetAddress(OutputPacket& packet, const NetAddress& address)
 {
-    packet.Put(address.ip);
-    packet.Put(address.port);
-    packet.Put(address.alternate);
+    packet.Put(address.ip, address.port, address.alternate);
 }
 
 NetAddress ReadNetAddress(InputPacket& message)

@@ -5,6 +5,8 @@
 #include "net/Packets.h"
 #include "platform/Udp.h"
 
+#include <functional>
+
 /// From which a machine looks for others. It is reached at gamePort.
 constexpr uint16_t findPort = 41456;
 
@@ -36,6 +38,10 @@ public:
                                           platform::UdpAddress& from) = 0;
     /// Of this machine.
     virtual std::vector<uint32_t> OwnAddresses() = 0;
+
+    using Visit = std::function<void(std::span<const uint8_t> datagram, const platform::UdpAddress& from)>;
+    /// All that waits; but whoever sends more than a thousand at once doesn't stop the game.
+    void ReceiveAll(Line line, const Visit& visit);
 };
 
 /// Both sockets open with their first use, and again after a failure.

@@ -339,14 +339,14 @@ TEST_F(Cameras, AReplayStaysWithThePlayer)
     StartRace("lemans_2004", 4, 2);
     const RaceBike* const own = race->FindPlayer(0);
     cameras[0].target = race->bikes[0].get();
-    AddGameStateFlags(ShowingReplay);
+    race->replay.isPlaying = true;
     for (int i = 0; i < 60; ++i)
     {
         Tick(*race);
         ChooseViews();
         UpdateCameras();
     }
-    ClearGameStateFlags(ShowingReplay);
+    race->replay.isPlaying = false;
     EXPECT_EQ(cameras[0].target, own);
 }
 

@@ -1,0 +1,30 @@
+#pragma once
+// Who starts in a race of a session, whose machine drives each bike, and who has won what.
+
+#include "net/SessionData.h"
+
+class Grid
+{
+public:
+    explicit Grid(SessionData& session) : session(session) {}
+
+    /// Tells the race who drives, and takes what the bikes of this machine have reached.
+    void Update();
+
+    // On the host
+
+    /// Of the next race: everybody who is there.
+    void Fill();
+    /// `forced`: for a new race. Else for the bikes of those who have left.
+    void AssignDrivers(bool forced);
+    /// What the host knows itself is final.
+    void TakeResult(NetRider& rider, int32_t result, bool isOwn);
+
+private:
+    void OrderRiders(const std::vector<NetRider>& last);
+    void AwardPoints();
+
+    SessionData& session;
+    bool driversPending = false;
+    bool isTimed = true; ///< the last race: the lowest result wins
+};
