@@ -34,7 +34,7 @@ void EnterFirstRace()
     RaceChoices& choices = guest.record.quickRace;
     if (*raceSettings.track)
     {
-        choices.championship = tracks[size_t(raceSetup.track)].type == GameType::GP ? 0 : 1;
+        choices.championship = FindClassFor(tracks[size_t(raceSetup.track)].type);
         choices.Track() = raceSetup.track;
     }
     const Weather weather = raceSettings.weather;

@@ -53,7 +53,7 @@ struct BikeViewer::State
         }
         return texture.get();
     }
-    void TakeBike(GameType type, const char* folder, const Spaghetto& name, const BikeModelData* model);
+    void TakeBike(int model, const char* folder, const Spaghetto& name);
     void PickMovement();
     void Paint();
     void DrawBike(float light);
@@ -102,17 +102,12 @@ BikeViewer::~BikeViewer()
     LightSetup::Instance().Reset();
 }
 
-void BikeViewer::State::TakeBike(GameType type, const char* folder, const Spaghetto& name,
-                                 const BikeModelData* model)
+void BikeViewer::State::TakeBike(int model, const char* folder, const Spaghetto& name)
 {
-    const std::string path = ClassFolder(type) + std::string(folder) + std::string(name);
+    const std::string path = ClassOfModel(model).folder + std::string(folder) + std::string(name);
     std::unique_ptr<BikeShape>& found = shapes[path];
     if (!found)
-    {
-        std::string parts = FindPartsName(model);
-        parts.resize(parts.size() - 4); // Load() adds the ending
-        found = std::make_unique<BikeShape>(path, Load(parts), Load("rudoz_2004/windscreen"));
-    }
+        found = std::make_unique<BikeShape>(path, Load(FindPartsName(model)), Load("rudoz_2004/windscreen"));
     if (shape != found.get())
         reach.emplace(skeleton, found->points[BikeShape::Grip] + Vector3{0, 0, halfWheelbase});
     shape = found.get();
@@ -129,7 +124,7 @@ void BikeViewer::Show(const RiderChoice& choice)
     const std::string name(rider.riderTexture);
     state->leathers = state->Load("riders/textures/" + name);
     state->helmet = state->Load("riders/textures/" + name + "_helmet");
-    state->TakeBike(rider.type, "bikes/", rider.bikeMesh, GetBikeModel(rider.GetBikeModel()));
+    state->TakeBike(rider.GetBikeModel(), "bikes/", rider.bikeMesh);
 }
 
 void BikeViewer::ShowOwn(const CustomRiderData& rider, int livery)
@@ -142,7 +137,7 @@ void BikeViewer::ShowOwn(const CustomRiderData& rider, int livery)
     state->own = own;
     state->isPainted = false;
     const BikeLiveryData& bike = bikeLiveries[size_t(own.livery)];
-    state->TakeBike(bike.type, "custom/", bike.bikeMesh, GetBikeModel(int(bike.model)));
+    state->TakeBike(int(bike.model), "custom/", bike.bikeMesh);
     const auto helmets = Helmets();
     if (!helmets.empty())
         state->helmet = state->Load(

@@ -4,6 +4,7 @@
 #include "frontend/Multiplayer.h"
 #include "frontend/SessionOptionsPage.h"
 #include "frontend/TrackSelect.h"
+#include "gamedata/RaceClasses.h"
 #include "gamedata/Settings.h"
 #include "net/NetGame.h"
 
@@ -27,7 +28,7 @@ void ChooseNextTrack(int championship, std::function<void()> chosen)
 void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
 {
     const auto page = std::make_shared<SessionPresetsPage>(textNewGame, true);
-    page->skin = championship == 0 ? look::Skin::GrandPrix : look::Skin::Extreme;
+    page->skin = look::Skin(raceClasses[championship].light);
     const auto create = [=]
     {
         HostSession(kind, championship);

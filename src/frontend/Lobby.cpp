@@ -165,7 +165,7 @@ public:
 
     NetworkLobbyScreen() : Page(LookupText(textMultiplayer))
     {
-        skin = session->championship == 0 ? Skin::GrandPrix : Skin::Extreme;
+        skin = Skin(raceClasses[session->championship].light);
         static constexpr const char* names[LobbyIconCount] = {"in_menu", "in_race",   "finished_race",
                                                               "ready",   "spectator", "commentator"};
         for (size_t i = 0; i < icons.size(); ++i)
@@ -250,7 +250,7 @@ private:
         if (o.raceCount > 1)
             lines.push_back(LabelValue(LookupText(textRaces),
                                        std::to_string(o.raceNumber + 1) + "/" + std::to_string(o.raceCount)));
-        if (session->championship == 0)
+        if (raceClasses[session->championship].hasWeather)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
         if (session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify)) // else it stands below
             lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));

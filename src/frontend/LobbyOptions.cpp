@@ -26,8 +26,7 @@ static void ChooseGameType()
                            if (!session || orderOf(sessionOptions) == before)
                                return;
                            const int number = sessionOptions.raceNumber;
-                           sessionOptions.Prepare(session->championship == 0 ? GameType::GP
-                                                                             : GameType::Extreme);
+                           sessionOptions.Prepare(raceClasses[session->championship].type);
                            if (sessionOptions.raceCount > 0)
                                sessionOptions.raceNumber = uint8_t(number % sessionOptions.raceCount);
                        });

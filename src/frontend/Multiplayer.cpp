@@ -112,7 +112,7 @@ void ChooseClass(Session::Kind kind, int first, bool asksForTrack, Way way)
 {
     std::vector<MenuItem> items;
     for (int championship = first; championship < championshipCount; ++championship)
-        items.push_back({ChampionshipName(championship)});
+        items.push_back({LookupText(raceClasses[championship].name)});
     GoToScreen(
         std::make_shared<MenuScreen>(LookupText(textClass), std::move(items)),
         [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first, asksForTrack) : GoBack(); }, -1, way);

@@ -22,8 +22,8 @@ static IntTweakVariable shownLaps{"frontend/options_screen/scoreboards/num_score
 static std::vector<EnumChoice> ListChampionships()
 {
     std::vector<EnumChoice> names;
-    for (int i = 0; i < championshipCount; ++i)
-        names.emplace_back(ChampionshipName(i));
+    for (const RaceClass& raceClass : raceClasses)
+        names.emplace_back(LookupText(raceClass.name));
     return names;
 }
 
@@ -64,8 +64,8 @@ std::string GameModeOptionsScreen::RiderRow() const
 /// Each class keeps a track of its own, so a changed class changes other rows.
 void GameModeOptionsScreen::Update()
 {
-    skin = choices.championship == 0 ? Skin::GrandPrix : Skin::Extreme;
-    choices.Track() = FindTrackOfType(choices.Track(), choices.Type());
+    skin = Skin(choices.Class().light);
+    choices.Track() = FindTrackOfType(choices.Track(), choices.Class().type);
     for (size_t i = 0; i < rows.size(); ++i)
         switch (MenuItem& item = items[i]; rows[i])
         {
@@ -99,10 +99,9 @@ void GameModeOptionsScreen::ShowTracks()
          .subtitle = subtitle},
         [&choices = choices](const TrackChoice& choice)
         {
-            const bool isGP = choices.championship == 0;
             choices.Track() = choice.track;
-            (isGP ? choices.flagsGP : choices.flagsExtreme) = choice.variation;
-            if (isGP)
+            choices.Flags() = choice.variation;
+            if (choices.Class().hasWeather)
                 choices.weatherGP = int(choice.weather);
         });
 }
@@ -166,7 +165,7 @@ protected:
         Print(track.locationName.Text(), {x, ContentMiddle() + 0.178f}, text, paper, Middle);
         std::string facts = FormatText("%d%s", track.length, LookupText(textMetres)) + "   " +
                             FormatText("%(%d)s", track.numTurns, LookupText(textCorners));
-        if (choices.championship == 0) // the others always ride in the sun
+        if (choices.Class().hasWeather)
             facts += std::string("   ") + LookupText(textFirstWeather + TextId(choices.GetWeather()));
         Print(facts, {x, ContentMiddle() + 0.205f}, label, steel, Middle, 2 * (1 - margin - x));
     }

@@ -5,6 +5,7 @@
 #include "frontend/FrontendTexts.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/SessionOptionsPage.h"
+#include "gamedata/RaceClasses.h"
 #include "net/NetGame.h"
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
@@ -45,7 +46,7 @@ private:
         std::vector<std::string> lines = {
             FormatText("%s: %d/%d", LookupText(textGamePlayers), found.players,
                        found.players + found.freePlaces),
-            LabelValue(LookupText(textClass), ChampionshipName(found.championship)),
+            LabelValue(LookupText(textClass), LookupText(raceClasses[found.championship].name)),
             LabelValue(LookupText(textGameNow),
                        LookupText(found.isRacing ? textGameIsRacing : textGameWaits))};
         const std::vector<std::string> options = Describe({.scoring = found.scoring,

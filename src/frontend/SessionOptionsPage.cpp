@@ -231,7 +231,7 @@ void PrepareSessionRaces(int championship)
     const uint8_t order = o.trackOrder;
     if (order == SessionOptions::SingleRace)
         o.trackOrder = SessionOptions::Shuffled;
-    o.Prepare(championship == 0 ? GameType::GP : GameType::Extreme);
+    o.Prepare(raceClasses[championship].type);
     o.trackOrder = order;
     if (order == SessionOptions::SingleRace)
         o.raceCount = 1;
@@ -311,7 +311,7 @@ static void SavePreset(const std::function<void()>& closed)
 
 static void ShowOptions(int championship, bool isNew, std::function<void()> closed)
 {
-    GoToScreen(std::make_shared<SessionOptionsPage>(championship == 0, isNew),
+    GoToScreen(std::make_shared<SessionOptionsPage>(raceClasses[championship].hasWeather, isNew),
                [=](int row)
                {
                    if (row == SessionOptionsPage::LoadPreset)

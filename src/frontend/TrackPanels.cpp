@@ -135,7 +135,7 @@ float DrawStandingsPanel(float x, float y, const PlayerProfile& player)
     { return LabelValue(LookupText(label), value); };
 
     DrawPanel({{x, y}, {1, y + standingsHeight}}, 0.7f, true);
-    line(0.005f, ChampionshipName(player.record.career.championship));
+    line(0.005f, LookupText(raceClasses[player.record.career.championship].name));
     line(0.047f, labelled(textCareerDifficulty, LookupText(textFirstDifficulty + TextId(difficulty))));
     line(0.08f, labelled(textPosition, place));
     line(0.113f, labelled(textPoints, std::to_string(career.StandingsPoints(career.event, player.rider))));

@@ -2,6 +2,7 @@
 
 #include "frontend/FrontendTexts.h"
 #include "frontend/TrackPanels.h"
+#include "gamedata/RaceClasses.h"
 #include "input/Input.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
@@ -24,17 +25,17 @@ public:
         : Page(LookupText(textChooseTrack)), choice(options.choice), options(options)
     {
         subtitle = options.subtitle;
-        const bool isGP = options.championship == 0;
-        const bool isExtreme = options.championship > 0 && options.championship < championshipCount;
+        const bool isOfAClass = options.championship >= 0 && options.championship < championshipCount;
+        const RaceClass* const raceClass = isOfAClass ? &raceClasses[options.championship] : nullptr;
         for (const TrackData& track : tracks)
-            if (track.key.IsSet() && !(track.index < firstExtremeTrack ? isExtreme : isGP))
+            if (track.key.IsSet() && (!raceClass || track.type == raceClass->type))
             {
                 ids.push_back(track.index);
                 items.push_back({.text = track.locationName.Text(), .locked = !IsOpenTrack(track.index)});
             }
-        hasWeather = options.weather && isGP;
-        if (isGP || isExtreme)
-            skin = isGP ? Skin::GrandPrix : Skin::Extreme;
+        hasWeather = options.weather && raceClass && raceClass->hasWeather;
+        if (raceClass)
+            skin = Skin(raceClass->light);
 
         auto row = std::find(ids.begin(), ids.end(), choice.track);
         if (row == ids.end())

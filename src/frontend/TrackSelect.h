@@ -13,7 +13,7 @@ struct TrackChoice
 struct TrackSelectOptions
 {
     TrackChoice choice;
-    int championship = 0;                    ///< whose tracks are listed; all for any other number
+    int championship = 0;                    ///< whose tracks are listed; championshipCount: all
     bool information = true, weather = true; ///< panels
     std::string subtitle = {};
 };

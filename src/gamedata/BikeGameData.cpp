@@ -91,7 +91,7 @@ std::string BikeGameData::FindModel() const
     if (customBike)
     {
         const BikeLiveryData& livery = bikeLiveries[size_t(FindLivery())];
-        return std::string(ClassFolder(livery.type)) + "custom/" + std::string(livery.bikeMesh);
+        return ClassOfModel(int(livery.model)).folder + std::string("custom/") + std::string(livery.bikeMesh);
     }
     const std::string name(meshName);
     const BuiltInRiderData* rider = GetBuiltInRider(0);
@@ -99,7 +99,7 @@ std::string BikeGameData::FindModel() const
         if (const BuiltInRiderData* const other = GetBuiltInRider(i);
             other && name == std::string(other->bikeMesh))
             rider = other;
-    return std::string(ClassFolder(rider->type)) + "bikes/" + std::string(rider->bikeMesh);
+    return ClassOfModel(rider->GetBikeModel()).folder + std::string("bikes/") + std::string(rider->bikeMesh);
 }
 
 int BikeGameData::FindLivery() const

@@ -83,9 +83,10 @@ const BikeModelData* GetBikeModel(int index)
     return index >= 0 && index < loadedCount ? &models[index] : nullptr;
 }
 
-const char* ClassFolder(GameType type)
+const RaceClass& ClassOfModel(int index)
 {
-    return type == GameType::Extreme ? "bikes_extreme/" : "rudoz_2004/";
+    const BikeModelData* const model = GetBikeModel(index);
+    return model ? model->Class() : raceClasses[0];
 }
 
 int FindBikeModel(const char* key)

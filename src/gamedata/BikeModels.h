@@ -2,7 +2,7 @@
 // The bikes that can be raced, from the "bikes" script.
 
 #include "core/StringPool.h"
-#include "gamedata/Enumerations.h"
+#include "gamedata/RaceClasses.h"
 
 #include <array>
 
@@ -33,6 +33,8 @@ struct BikeModelData
     BikeCategory category{-1};
     Championship championship{};
     GameType type{};
+
+    const RaceClass& Class() const { return raceClasses[int(championship)]; }
 };
 
 /// Fills the table from the script's table "bikes".
@@ -42,8 +44,8 @@ void LoadBikeModels(ScriptState& script);
 int BikeModelCount();
 /// Null for a number that no model has.
 const BikeModelData* GetBikeModel(int index);
-/// The folder of a class of bikes, with its slash.
-const char* ClassFolder(GameType type);
+/// The class of a model; the first for a number that no model has.
+const RaceClass& ClassOfModel(int index);
 /// The number of a model by its exact key; 0 when there is none.
 int FindBikeModel(const char* key);
 /// The models' names, for settings that choose one.

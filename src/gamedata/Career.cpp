@@ -24,7 +24,7 @@ int EventToTrack(int championship, int event)
 {
     if (event < 0 || event >= careerEventCount)
         return -1;
-    return championship == 0 ? event : event + firstExtremeTrack;
+    return raceClasses[championship].type == GameType::GP ? event : event + firstExtremeTrack;
 }
 
 int TrackToEvent(int track)

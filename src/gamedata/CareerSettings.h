@@ -1,7 +1,7 @@
 #pragma once
 // The numbers that shape a career: ratings, simulated qualifying and prize money.
 
-#include "gamedata/Enumerations.h"
+#include "gamedata/RaceClasses.h"
 
 struct CareerSettings
 {

@@ -1,9 +1,12 @@
 #include "gamedata/Enumerations.h"
 
 #include "core/Texts.h"
+#include "gamedata/RaceClasses.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/TextIds.h"
 #include "gamedata/Tracks.h"
+
+#include <algorithm>
 
 // The tables are constants, so that settings of any folder may refer to them before main().
 
@@ -54,8 +57,12 @@ static constexpr const char* qualifyTypes[] = {"gp",         "drag", "stunt",   
 static_assert(std::size(qualifyTypes) == size_t(QualifyType::Lap) + 1);
 constinit const EnumNames qualifyTypeNames = qualifyTypes;
 
-static constexpr const char* championships[] = {"gp", "ex600", "ex1000", "ex1200"};
-static_assert(std::size(championships) == championshipCount);
+static constexpr auto championships = []
+{
+    std::array<const char*, championshipCount> keys{};
+    std::ranges::transform(raceClasses, keys.begin(), &RaceClass::key);
+    return keys;
+}();
 constinit const EnumNames championshipNames = championships;
 
 static constexpr const char* countries[] = {
@@ -64,13 +71,6 @@ static constexpr const char* countries[] = {
     "NOR", "PAK", "POL", "PRT", "QAT", "ROM", "RUS", "SGP", "SLK", "RSA", "SPA", "SWE", "USA"};
 static_assert(std::size(countries) == countryCount);
 constinit const EnumNames countryCodes = countries;
-
-const char* ChampionshipName(int championship)
-{
-    if (championship < 0 || championship >= championshipCount)
-        return nullptr;
-    return LookupText(textFirstChampionship + championship);
-}
 
 const char* CountryName(int country)
 {

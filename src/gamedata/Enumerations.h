@@ -114,20 +114,6 @@ enum class QualifyType
 };
 extern const EnumNames qualifyTypeNames;
 
-/// The four classes that a career runs through; their number picks its record.
-enum class Championship
-{
-    GP,
-    Extreme600,
-    Extreme1000,
-    Extreme1200
-};
-extern const EnumNames championshipNames;
-constexpr int championshipCount = 4;
-
-/// The name of a championship in the chosen language; null for any other number.
-const char* ChampionshipName(int championship);
-
 /// A country's number, the place of its three-letter code.
 enum class Country : int
 {

@@ -38,10 +38,10 @@ struct RaceChoices
     int32_t trackExtreme = -1, flagsExtreme = 0;
     int32_t championship = 0;
 
-    GameType Type() const { return championship == 0 ? GameType::GP : GameType::Extreme; }
-    int32_t& Track() { return championship == 0 ? trackGP : trackExtreme; }
-    int Flags() const { return championship == 0 ? flagsGP : flagsExtreme; }
-    Weather GetWeather() const { return championship == 0 ? Weather(weatherGP) : Weather::Sunny; }
+    const RaceClass& Class() const { return raceClasses[championship]; }
+    int32_t& Track() { return Class().type == GameType::GP ? trackGP : trackExtreme; }
+    int32_t& Flags() { return Class().type == GameType::GP ? flagsGP : flagsExtreme; }
+    Weather GetWeather() const { return Class().hasWeather ? Weather(weatherGP) : Weather::Sunny; }
 };
 
 /// What the file holds, as it lies here.

@@ -106,27 +106,12 @@ int PositionOfRider(std::span<const ResultRow* const> order, const RiderData& ri
 
 // Points and money
 
-template <size_t Count>
-static int PointsAt(const int (&points)[Count], int position)
-{
-    return position >= 0 && position < int(Count) ? points[position] : 0;
-}
-
-int GPPointsForPosition(int position)
-{
-    return PointsAt({25, 20, 16, 13, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}, position);
-}
-
-int PointsForPositionShort(int position)
-{
-    return PointsAt({25, 15, 10, 6, 3, 2, 1}, position);
-}
-
 int PointsForPosition(int championship, int position)
 {
     if (championship < 0 || championship >= championshipCount)
         return 0;
-    return championship == 0 ? GPPointsForPosition(position) : PointsForPositionShort(position);
+    const auto& points = raceClasses[championship].points;
+    return position >= 0 && position < int(points.size()) ? points[position] : 0;
 }
 
 int ComputeRaceReward(int championship, int difficulty, int position)

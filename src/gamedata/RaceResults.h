@@ -63,8 +63,6 @@ int PositionOfRider(std::span<const ResultRow* const> order, const RiderData& ri
 
 // Points and money; positions count from 0
 
-int GPPointsForPosition(int position);
-int PointsForPositionShort(int position);
 /// By the rules of a championship; 0 for an unknown one.
 int PointsForPosition(int championship, int position);
 /// Difficulties count from 0, easy.

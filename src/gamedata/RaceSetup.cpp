@@ -31,6 +31,11 @@ void ApplyRaceSettings()
 
 // Track and weather
 
+int FindClassFor(GameType type)
+{
+    return int(std::ranges::find(raceClasses, type, &RaceClass::type) - raceClasses);
+}
+
 int FindTrackOfType(int track, GameType type)
 {
     if (IsOpenTrack(track) && tracks[track].type == type)
@@ -165,7 +170,7 @@ static void SetRulesForOne(GameMode mode, RaceEndCondition end)
 /// Takes the player's track, or one that can be ridden in its place, which the player then keeps.
 static void SetChosenConditions(RaceChoices& choices)
 {
-    choices.Track() = FindTrackOfType(choices.Track(), choices.Type());
+    choices.Track() = FindTrackOfType(choices.Track(), choices.Class().type);
     SetRaceConditions(choices.GetWeather(), choices.Track(), choices.Flags() & 1, choices.Flags() & 2);
     ClearGrid();
 }
@@ -191,9 +196,8 @@ void SetUpQuickRace(PlayerProfile& player)
     raceSettings.numLaps.SetClamped(GetRaceLapCount(raceSetup.track, record.quickRaceLaps));
 
     const int championship = record.quickRace.championship;
-    const int mostPlaces = championship == 0 ? 20 : 10;
-    const int places = std::max(
-        1, std::min({int(raceSettings.maxBikes), mostPlaces, int(ListRidersOfClass(championship).size())}));
+    const int places = std::max(1, std::min({int(raceSettings.maxBikes), raceClasses[championship].mostRiders,
+                                             int(ListRidersOfClass(championship).size())}));
     AddHumanRacer(DrawPlace(places), player.ChoiceForClass(championship), &player);
     AddAIRacers(places, championship);
 }
@@ -229,8 +233,8 @@ void SetUpDemoRace()
         shown.empty() ? openTracks[0] : shown[size_t(NextRandom(globalRandomState)) % shown.size()];
     SetRaceConditions(Weather::Random, track);
     ClearGrid();
-    const bool isExtreme = tracks[size_t(track)].type == GameType::Extreme;
-    AddAIRacers(isExtreme ? 10 : int(raceSettings.maxBikes), isExtreme ? 1 : 0);
+    const int championship = FindClassFor(tracks[size_t(track)].type);
+    AddAIRacers(std::min(int(raceSettings.maxBikes), raceClasses[championship].mostRiders), championship);
 }
 
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike)

@@ -26,6 +26,8 @@ struct RaceSetup
 };
 extern RaceSetup raceSetup;
 
+/// The number of the first class that rides on a kind of tracks.
+int FindClassFor(GameType type);
 /// The track, when it can be ridden and has the wanted type, otherwise the first that does; -1 without any.
 int FindTrackOfType(int track, GameType type);
 

@@ -118,7 +118,7 @@ public:
 
     // The garage bike that the rider sits on
 
-    static constexpr int noChampionship = 4;
+    static constexpr int noChampionship = championshipCount;
     int championship = noChampionship;
     int garageSlot = -1;
 

@@ -8,7 +8,6 @@ constexpr TextId textFirstCountry = 453; ///< 43 names, in the order of countryC
 constexpr TextId textOptionValues[] = {993, 990, 991}; ///< of an option with three values
 constexpr TextId textOptionValueNoMode = 994;          ///< value 1 where no game mode is chosen
 
-constexpr TextId textFirstChampionship = 1600;    ///< 4 names
 constexpr TextId textFirstUpgradeCategory = 1604; ///< 5 names: engine, weight, braking, traction, power
 constexpr TextId textFirstUpgradeLevel = 1609;    ///< 15 names: levels 1 to 3 of each category
 constexpr TextId textFirstUnlockableKind = 1624;  ///< 12 names, of kinds 3 to 14
@@ -49,8 +48,7 @@ constexpr TextId textUnlocked = 1663;                 ///< %1 is unlocked
 constexpr TextId textPlayerUnlocked = 1664;           ///< %1 has unlocked %2
 constexpr TextId textFirstGameMode = 1665;            ///< 16 names
 constexpr TextId textFirstDifficulty = 1681;          ///< 4 names, from easy
-constexpr TextId textFirstRiderClass = 1685; ///< 4: a Grand Prix rider, then one of each extreme class
-constexpr TextId textSingleItem = 1689;      ///< the item that has a name of its own
+constexpr TextId textSingleItem = 1689;               ///< the item that has a name of its own
 constexpr TextId textSingleItemShort = 1690;
 constexpr TextId textVideo = 1691;
 constexpr TextId textFirstOrdinal = 779; ///< "1st" to "20th"

@@ -89,14 +89,8 @@ std::string UnlockableGoalData::Describe(bool withDetails) const
 
 std::string UnlockableGoalData::DescribeShort() const
 {
-    if (reward == Rider)
-    {
-        const int riderClass = rewardParameter < 24   ? 0
-                               : rewardParameter < 34 ? 1
-                               : rewardParameter < 44 ? 2
-                                                      : 3;
-        return LookupText(textFirstRiderClass + riderClass);
-    }
+    if (const BuiltInRiderData* rider = GetBuiltInRider(rewardParameter); reward == Rider && rider)
+        return LookupText(ClassOfModel(rider->GetBikeModel()).riderName);
     if (reward == SingleItem && rewardParameter == 0)
         return LookupText(textSingleItemShort);
     return reward == Video ? "Unknown Video?" : RewardName();

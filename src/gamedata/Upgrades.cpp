@@ -74,6 +74,7 @@ static const PartPrices prices[] = {{{"bike_upgrades/prices/extreme600_part_buy_
                                      {"bike_upgrades/prices/extreme1000_part_buy_cost_inc", 150, 0, 1000}},
                                     {{"bike_upgrades/prices/extreme1200_part_buy_cost_base", 300, 0, 1000},
                                      {"bike_upgrades/prices/extreme1200_part_buy_cost_inc", 200, 0, 1000}}};
+static_assert(std::size(prices) == championshipCount - 1);
 static const FloatTweakVariable sellMultiplier{"bike_upgrades/prices/part_sell_mult", 0.75f, 0.0f, 1000.0f};
 
 const char* UpgradeCategoryName(int category)
@@ -91,7 +92,7 @@ const char* UpgradeLevelName(int level, int category)
 int UpgradeCost(const GarageEntry& entry, int level)
 {
     const BikeModelData* model = GetLiveryModel(entry.livery);
-    if (!model || model->championship == Championship::GP || level <= 0)
+    if (!model || model->Class().type == GameType::GP || level <= 0)
         return 0;
     const PartPrices& price = prices[int(model->championship) - 1];
     return price.base + (level - 1) * price.increase;
@@ -109,7 +110,7 @@ int UpgradesTotalValue(const GarageEntry& entry)
 Experience ApplyUpgradesToRatings(const GarageEntry& entry, const Experience& ratings)
 {
     const BikeModelData* model = GetLiveryModel(entry.livery);
-    if (!model || model->championship == Championship::GP)
+    if (!model || model->Class().type == GameType::GP)
         return ratings;
     return {corneringUpgrades.Apply(entry, ratings.cornering), brakingUpgrades.Apply(entry, ratings.braking),
             topSpeedUpgrades.Apply(entry, ratings.topSpeed),

@@ -1,5 +1,6 @@
 #include "net/Lan.h"
 
+#include "gamedata/RaceClasses.h"
 #include "gamedata/SessionOptions.h"
 #include "gamedata/StoredValues.h"
 #include "net/Datagrams.h"

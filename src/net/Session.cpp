@@ -1,6 +1,7 @@
 #include "net/Session.h"
 
 #include "core/Format.h"
+#include "gamedata/RaceClasses.h"
 #include "gamedata/RaceSettings.h"
 #include "net/Lan.h"
 #include "net/Messages.h"
@@ -136,7 +137,7 @@ void Session::AdvanceSeries()
     if (hasLegs && std::exchange(options.qualifyingLeg, !options.qualifyingLeg))
         return; // its race comes next
     if (++options.raceNumber >= options.raceCount)
-        options.Prepare(championship == 0 ? GameType::GP : GameType::Extreme);
+        options.Prepare(raceClasses[championship].type);
 }
 
 // What players read

@@ -1,5 +1,6 @@
 #include "net/SessionData.h"
 
+#include "gamedata/RaceClasses.h"
 #include "gamedata/RaceSettings.h"
 
 #include <algorithm>
@@ -31,7 +32,7 @@ int SessionData::CountPlayers() const
 int SessionData::CountFreePlaces() const
 {
     const int places =
-        std::min({int(raceSettings.maxBikes), mostRiders, championship == 0 ? mostRiders : 10});
+        std::min({int(raceSettings.maxBikes), mostRiders, raceClasses[championship].mostRiders});
     return std::max(0, places - CountPlayers());
 }
 

@@ -79,16 +79,15 @@ EngineSound::EngineSound(const std::string& name)
 {
 }
 
-const EngineSound& LoadEngineSound(EngineType type, bool extremeBike)
+const EngineSound& LoadEngineSound(const BikeModelData& model)
 {
     static std::array<std::unique_ptr<EngineSound>, NameList::capacity> sounds;
-    std::unique_ptr<EngineSound>& sound = sounds[size_t(type) % sounds.size()];
+    std::unique_ptr<EngineSound>& sound = sounds[size_t(model.engine) % sounds.size()];
     if (!sound)
     {
-        const char* const name = engineTypes[int(type)];
+        const char* const name = engineTypes[int(model.engine)];
         sound = std::make_unique<EngineSound>(name);
-        const std::string path =
-            FormatText("%s/%s.engine", extremeBike ? "bikes_extreme" : "rudoz_2004", name);
+        const std::string path = FormatText("%s%s.engine", model.Class().folder, name);
         if (!LoadTweakFile("(noassert)|" + path))
             LogPrintf("An engine is silent without %s\n", path);
     }

@@ -112,5 +112,5 @@ public:
                                       {Key("distortion/dist_min_gear"), 0, -5, 5}};
 };
 
-/// The sound of a kind of engine. Without its file it is silent; one file serves for the whole run.
-const EngineSound& LoadEngineSound(EngineType type, bool extremeBike);
+/// The sound of a model's kind of engine. Without its file it is silent; one file serves for the whole run.
+const EngineSound& LoadEngineSound(const BikeModelData& model);

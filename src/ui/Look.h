@@ -137,12 +137,10 @@ struct Hint
     std::string text;
 };
 
-/// The light behind the pages tells the championship: every skin keeps the one red.
+/// The light behind the pages tells the class (gamedata/RaceClasses.h): every skin keeps the one red.
 enum class Skin : uint32_t
 {
-    Neutral = 0xFF808080,
-    GrandPrix = 0xFF7088A0,
-    Extreme = 0xFFB07858
+    Neutral = 0xFF808080
 };
 /// What the light turns to; a page with a skin of its own sets it.
 extern Skin skin;

@@ -103,7 +103,7 @@ TEST_F(MenuPages, OnlyOpenTracksAreTaken)
 
 TEST_F(MenuPages, EveryWayToHostBeginsWithTheClass)
 {
-    const std::string first = ChampionshipName(0);
+    const std::string first = LookupText(raceClasses[0].name);
     ShowSessionList();
     Press({ButtonDown, ButtonSelect});
     EXPECT_EQ(Menu().items.front().text, first);

@@ -297,11 +297,11 @@ TEST_F(Careers, SettingsAndScriptsWithoutSenseDoNoHarm)
 
 TEST(RaceResults, PointsRewardsAndSeeds)
 {
-    EXPECT_EQ(GPPointsForPosition(6), 9);
-    EXPECT_EQ(GPPointsForPosition(14), 1);
-    EXPECT_EQ(GPPointsForPosition(15), 0);
-    EXPECT_EQ(PointsForPositionShort(6), 1);
-    EXPECT_EQ(PointsForPositionShort(7), 0);
+    EXPECT_EQ(PointsForPosition(0, 6), 9);
+    EXPECT_EQ(PointsForPosition(0, 14), 1);
+    EXPECT_EQ(PointsForPosition(0, 15), 0);
+    EXPECT_EQ(PointsForPosition(1, 6), 1);
+    EXPECT_EQ(PointsForPosition(1, 7), 0);
     EXPECT_EQ(PointsForPosition(4, 0), 0);
 
     EXPECT_EQ(ComputeRaceReward(0, 3, 0), 0);

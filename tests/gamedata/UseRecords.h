@@ -33,7 +33,7 @@ inline void UseProfile(PlayerProfile& player)
         EXPECT_LT(size_t(binding), controlNames.size());
 
     CareerArea& career = record.career;
-    EXPECT_STRNE(ChampionshipName(career.championship), nullptr);
+    EXPECT_LT(size_t(career.championship), std::size(raceClasses));
     EXPECT_STRNE(CountryName(int(career.identity.country)), nullptr);
     EXPECT_GE(RatingBandTotal(career), 25);
     RiderChoice choice = player.CurrentCareerBike();

@@ -48,8 +48,8 @@ struct Ground
 class BikeStand
 {
 public:
-    explicit BikeStand(const Ground& ground = {}, bool extremeModels = false)
-        : track(ground.Build()), extremeModels(extremeModels)
+    explicit BikeStand(const Ground& ground = {}, const std::string& folder = "rudoz_2004/")
+        : track(ground.Build()), folder(folder)
     {
         RegisterChannel(std::make_unique<FolderFactory>("", "assets/handling/pcdata", 1024));
         RegisterChannel(std::make_unique<MemLoaderFactory>("cache"));
@@ -68,7 +68,6 @@ public:
                      BikeEntry entry = {})
     {
         entry.params = params;
-        entry.extremeModel = extremeModels;
         BikeOwner& owner = NewOwner(entry);
         return Place(CreateBikePhysObj(owner), position, heading);
     }
@@ -100,13 +99,14 @@ public:
     std::vector<std::unique_ptr<BikePhysics>> bikes;
 
 private:
-    const bool extremeModels;
+    const std::string folder; ///< of the class's parameters
 
     BikeOwner& NewOwner(const BikeEntry& entry)
     {
         owners.push_back(std::make_unique<BikeOwner>());
         owners.back()->index = int(bikes.size());
         owners.back()->entry = entry;
+        owners.back()->entry.folder = folder;
         return *owners.back();
     }
     BikePhysics& Place(std::unique_ptr<BikePhysics> bike, const Vector3& position, const Vector3& heading)

@@ -11,12 +11,11 @@
 struct ModelClass
 {
     const char* folder;
-    bool extreme;
     float topSpeedMin, topSpeedMax, slalomSpeed; ///< km/h
 };
 static const ModelClass classes[] = {
-    {"rudoz_2004", false, 275, 305, 65},
-    {"bikes_extreme", true, 215, 265, 55},
+    {"rudoz_2004/", 275, 305, 65},
+    {"bikes_extreme/", 215, 265, 55},
 };
 
 /// Calls test(model) for every parameter file of a class that is a model's.
@@ -60,7 +59,7 @@ static void ForEachModel(const Test& test)
         ForEachModelOf(models,
                        [&](const char* model)
                        {
-                           BikeStand stand({}, models.extreme);
+                           BikeStand stand({}, models.folder);
                            test(stand, stand.Add(model, {0, 0, -1900}), models);
                        });
 }
@@ -87,7 +86,7 @@ TEST(Riding, ACamberedStraightSteersNobody)
         ForEachModelOf(models,
                        [&](const char* model)
                        {
-                           BikeStand stand({.height = [](float x, float) { return x / 20; }}, models.extreme);
+                           BikeStand stand({.height = [](float x, float) { return x / 20; }}, models.folder);
                            BikePhysics& bike = stand.Add(model, {0, 0.1f, -1900});
                            Accelerate(stand, bike, 150);
                            EXPECT_NEAR(bike.body.position.x, 0, 0.5f);
@@ -97,9 +96,10 @@ TEST(Riding, ACamberedStraightSteersNobody)
 /// Power alone lifts it on the strongest models; then it comes down again, and the rider stays on.
 TEST(Riding, StrongModelsLiftTheirFront)
 {
-    for (const auto& [model, isExtreme] : {std::pair{"goshawk", true}, {"corvanti_c4", false}})
+    for (const auto& [model, folder] :
+         {std::pair{"goshawk", "bikes_extreme/"}, {"corvanti_c4", "rudoz_2004/"}})
     {
-        BikeStand stand({}, isExtreme);
+        BikeStand stand({}, folder);
         BikePhysics& bike = stand.Add(model, {0, 0, -1900});
         bike.owner.input = {.throttle = 255};
         int ticksInTheAir = 0;
@@ -240,7 +240,7 @@ TEST(Riding, CornersAreTakenOnGrippingTyres)
                        {
                            const auto force = [&](const BikeInput& input)
                            {
-                               BikeStand stand({}, models.extreme);
+                               BikeStand stand({}, models.folder);
                                BikePhysics& bike = stand.Add(model, {0, 0, -1900}, {0, 0, 1}, entry);
                                EnterCorner(stand, bike, 150);
                                return CorneringForce(stand, bike, input);
@@ -282,7 +282,7 @@ TEST(Riding, EveryModelRidesALapOfSlaloms)
         ForEachModelOf(models,
                        [&](const char* model)
                        {
-                           BikeStand stand({.size = 1000}, models.extreme);
+                           BikeStand stand({.size = 1000}, models.folder);
                            BikePhysics& bike = stand.Add(model);
                            constexpr float round = 2 * std::numbers::pi_v<float>;
                            float angle = 0, widest = 0;

@@ -312,7 +312,9 @@ TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
 TEST_F(SoundStreams, AnEngineWithoutItsFileIsSilent)
 {
     engineTypes.FindOrAdd("nobody_built_this");
-    const EngineSound& sound = LoadEngineSound(EngineType(engineTypes.Count() - 1), false);
+    BikeModelData model;
+    model.engine = EngineType(engineTypes.Count() - 1);
+    const EngineSound& sound = LoadEngineSound(model);
     EXPECT_EQ(sound.partVolumes[AccPart], 0);
     EXPECT_NEAR(sound.parts[IdlePart].volume[1], 0.304f, 0.001f);
     EXPECT_NEAR(sound.parts[TopPart].pitch[6], 2.612f, 0.001f);

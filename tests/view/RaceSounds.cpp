@@ -130,8 +130,7 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
         highestGear = std::max(highestGear, bike.Bike()->pose.displayGear);
         if (tick % 4 != 3)
             continue;
-        const EngineSound& sound =
-            LoadEngineSound(GetBikeModel(bike.Bike()->data.bikeModelIndex)->engine, false);
+        const EngineSound& sound = LoadEngineSound(*GetBikeModel(bike.Bike()->data.bikeModelIndex));
         const double cycle = sound.parts[AccPart].pitch.Sample((revs[1] + revs[2]) / 2) *
                              DataOf(sound.SampleOf(AccPart)).rate / framesOfCycle;
         double on = 0, between = 0;

@@ -27,8 +27,9 @@ struct BikeEntry
     bool ghosted = false; ///< passes through the others
     bool wetWeather = false;
 
-    std::string params;        ///< name of the model's parameter file
-    bool extremeModel = false; ///< else a Grand Prix bike
+    std::string folder = "rudoz_2004/"; ///< of its class's parameter files
+    std::string params;                 ///< name of the model's parameter file
+    bool extremeModel = false;          ///< else a Grand Prix bike
 
     /// The rider's skills, in percent.
     int cornering = 50, braking = 50, throttle = 50, transmission = 50;

@@ -49,9 +49,7 @@ void RefreshGearMode(BikePhysics& bike)
 void LoadGenericBikeParams(std::string_view prefix, const BikeOwner& owner)
 {
     ApplyRiderAttributes(owner);
-    // By the bike, not by the track: a recording may have put any bike on it.
-    const std::string folder =
-        std::string(prefix) + (owner.entry.extremeModel ? "bikes_extreme/" : "rudoz_2004/");
+    const std::string folder = std::string(prefix) + owner.entry.folder;
     LoadTweakFile(folder + "generic.params");
     LoadTweakFile(folder + (owner.entry.IsComputer() ? "ai" : owner.entry.params) + ".params");
 }

@@ -24,6 +24,7 @@ static BikeEntry MakeEntry(const BikeGameData& data)
     entry.wetWeather = data.wetWeather;
     if (const BikeModelData* const model = GetBikeModel(data.bikeModelIndex))
     {
+        entry.folder = model->Class().folder;
         entry.params = model->params;
         entry.extremeModel = model->type == GameType::Extreme;
     }

@@ -40,12 +40,10 @@ BikeShape::BikeShape(const std::string& name, Texture* parts, Texture* windscree
 
 // Which files
 
-std::string FindPartsName(const BikeModelData* model)
+std::string FindPartsName(int model)
 {
-    static constexpr const char* sheets[] = {"generic_gp", "generic_ex600", "generic_ex1000",
-                                             "generic_ex1200"};
-    const int category = model ? int(model->championship) : 0;
-    return std::string(category ? "bikes_extreme/" : "rudoz_2004/") + sheets[category] + ".tex";
+    const RaceClass& raceClass = ClassOfModel(model);
+    return std::string(raceClass.folder) + "generic_" + raceClass.key;
 }
 
 /// All that the bikes of a race share.
@@ -68,10 +66,9 @@ void LoadBikeModels()
     LiveryPainter painter;
     for (const auto& bike : race->bikes)
     {
-        std::unique_ptr<Texture>& parts =
-            models->parts[FindPartsName(GetBikeModel(bike->data.bikeModelIndex))];
+        std::unique_ptr<Texture>& parts = models->parts[FindPartsName(bike->data.bikeModelIndex)];
         if (!parts)
-            parts = LoadTexture(FindPartsName(GetBikeModel(bike->data.bikeModelIndex)));
+            parts = LoadTexture(FindPartsName(bike->data.bikeModelIndex) + ".tex");
         const std::string name = bike->data.FindModel();
         // Each painted bike has a shape of its own, which wears the paint.
         const std::string owner = bike->data.customBike ? std::to_string(bike->index) : "";

@@ -56,8 +56,8 @@ struct BikeShape
     std::array<Vector3, PointCount> points;
 };
 
-/// The sheet of parts that all bikes of a category share.
-std::string FindPartsName(const BikeModelData* model);
+/// The sheet of parts that all bikes of a class share, without its ending.
+std::string FindPartsName(int model);
 
 /// How the parts of a bike stand in the world. Forks are pressed together, so they are no mere frame.
 struct BikeParts

@@ -19,8 +19,8 @@ static constexpr int shaderCodes[] = {SHADER_BIKE};
 
 static std::string CockpitFile()
 {
-    const bool isExtreme = race->track.data.type == GameType::Extreme;
-    return isExtreme ? "bikes_extreme/cockpit/cockpit" : "rudoz_2004/cockpit/cockpit";
+    const int model = race->bikes.empty() ? 0 : race->bikes.front()->data.bikeModelIndex;
+    return ClassOfModel(model).folder + std::string("cockpit/cockpit");
 }
 
 Cockpit::Cockpit() : mesh(CockpitFile() + ".mesh", shaderCodes)

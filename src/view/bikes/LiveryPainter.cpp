@@ -294,8 +294,7 @@ static const BikeLiveryData& FindLivery(int livery)
 /// What the names of a livery's files begin with.
 static std::string FilesOf(const BikeLiveryData& livery)
 {
-    return std::string(livery.type == GameType::GP ? "rudoz_2004/custom/" : "bikes_extreme/custom/") +
-           std::string(livery.bikeMesh);
+    return ClassOfModel(int(livery.model)).folder + std::string("custom/") + std::string(livery.bikeMesh);
 }
 
 static const RiderLiveryData& FindRiderLivery(const RiderAppearance& look)

@@ -74,7 +74,7 @@ static const BikeModelData& ModelOf(const RaceBike& bike)
 
 static const EngineSound& SoundOf(const RaceBike& bike)
 {
-    return LoadEngineSound(ModelOf(bike).engine, bike.entry.extremeModel);
+    return LoadEngineSound(ModelOf(bike));
 }
 
 static int GearOf(const RaceBike& bike)
