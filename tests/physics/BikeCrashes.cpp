@@ -316,7 +316,7 @@ TEST(BikeCrashes, BikesTouchAndCollide)
     EXPECT_EQ(ahead.body.hardestHit, 0);
 }
 
-/// The cones of the test ground, as the build has made them.
+/// The first cone of the test ground, as the build has made it.
 TEST(BikeCrashes, ConesFlyOutOfTheWay)
 {
     BikeStand stand;
@@ -326,23 +326,29 @@ TEST(BikeCrashes, ConesFlyOutOfTheWay)
     instanceTweaks.fileName.Set("");
     ASSERT_TRUE(LoadTrackInstances("testground"));
     ASSERT_EQ(WorldInstances().size(), 5u);
+    const WorldInstance& cone = *WorldInstances()[0];
 
-    BikePhysics& bike = stand.Add(model, {0.45f, 0, -60});
-    Tick(stand, 30);
-    Push(bike, 70);
-    for (int i = 0; i < 240; ++i)
-    {
-        RideTowards(bike, {0.45f, 0, bike.body.position.z + 8}, 70);
-        stand.Tick();
-    }
-    EXPECT_FALSE(bike.body.crashed);
-    EXPECT_GT(bike.body.ForwardSpeed(), 15);
-    Tick(stand, 180);
-    for (const auto& cone : WorldInstances())
-    {
-        const Vector3 way = cone->body.position - cone->placedPosition;
-        EXPECT_GT(Vec3Length(way), 2);
-        EXPECT_LT(Vec3Length(way), 60) << "none is pushed along";
-        EXPECT_TRUE(cone->body.IsAsleep());
-    }
+    BikePhysics& bike = stand.Add(model);
+    for (const float kmh : {30.0f, 80.0f, 130.0f, 250.0f})
+        for (const float beside : {-0.3f, -0.1f, 0.0f, 0.1f, 0.3f})
+        {
+            SCOPED_TRACE(testing::Message() << kmh << " km/h, " << beside << " metres beside its middle");
+            ResetWorldInstances();
+            bike.owner.pose = {};
+            bike.owner.pose.position = {cone.placedPosition.x + beside, 0, cone.placedPosition.z - 3};
+            TeleportBikeBody(bike);
+            Tick(stand, 30);
+            Push(bike, kmh);
+            float before = kmh;
+            for (int i = 0; i < 60 && cone.body.IsAsleep(); ++i)
+            {
+                before = bike.body.speed;
+                stand.Tick();
+            }
+            EXPECT_GT(bike.body.speed, 0.95f * before);
+            Tick(stand, 360);
+            EXPECT_FALSE(bike.body.crashed);
+            EXPECT_TRUE(cone.body.IsAsleep());
+            EXPECT_GT(Vec3Length(cone.body.position - cone.placedPosition), 1);
+        }
 }
