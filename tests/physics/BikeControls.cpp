@@ -160,14 +160,16 @@ TEST(BikeControls, TheDrawnBikeFollowsItsBody)
         EXPECT_NEAR(centre.y, 0.3f, 0.03f) << "a radius above the road, however the bike dips";
     }
 
-    // After a jump it catches up without one.
-    const Vector3 before = pose.position;
+    // After a jump it catches up in equal steps.
     pose.blendCount = 10;
-    bike.body.SetPose(bike.body.position + Vector3{1, 0, 0}, bike.body.orientation);
-    stand.Tick();
-    EXPECT_LT(pose.position.x - before.x, 0.3f);
-    Tick(stand, 10);
-    EXPECT_NEAR(pose.position.x, bike.body.position.x, 0.05f);
+    bike.body.SetPose(bike.body.position + Vector3{5, 0, 0}, bike.body.orientation);
+    for (int i = 0; i < 10; ++i)
+    {
+        const float before = pose.position.x;
+        stand.Tick();
+        EXPECT_NEAR(pose.position.x - before, 0.5f, 0.01f) << i;
+    }
+    EXPECT_NEAR(pose.position.x, bike.body.position.x, 0.01f);
 }
 
 /// Counts its respawns and, like the race, places the bike again at a spot of its own.

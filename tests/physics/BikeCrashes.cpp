@@ -339,7 +339,7 @@ TEST(BikeCrashes, ConesFlyOutOfTheWay)
             TeleportBikeBody(bike);
             Tick(stand, 30);
             Push(bike, kmh);
-            float before = kmh;
+            float before = 0;
             for (int i = 0; i < 60 && cone.body.IsAsleep(); ++i)
             {
                 before = bike.body.speed;

@@ -136,12 +136,11 @@ static void SetFrame(BikePose& pose, const Matrix3& rotation)
     pose.heading = rotation.row[2];
 }
 
-/// The pose goes on as the body moves, and takes a growing share of what is missing. A larger step would look like a leap,
-/// unless the bike is somewhere else altogether.
+/// The pose goes on as the body moves, and takes equal parts of what is missing, unless the bike is somewhere
+/// else altogether.
 static void CatchUp(BikePhysics& bike)
 {
-    constexpr float elsewhere = 32, mostStep = 0.2f; // metres
-    constexpr float mostShare = 0.167f;              // what is far off is taken faster
+    constexpr float elsewhere = 32; // metres
     const GPBike& body = bike.body;
     BikePose& pose = bike.owner.pose;
     const Vector3 expected = pose.lastPosition + body.linearVelocity * (1.0f / 60);
@@ -152,8 +151,14 @@ static void CatchUp(BikePhysics& bike)
     if (distance > 2)
         bike.owner.StopLoopingSounds();
     const float share = 1 / float(pose.blendCount--);
-    const float most = distance > elsewhere ? 1 : std::max(mostStep / distance, mostShare);
-    pose.position = expected + missing * std::min(share, most);
+    float step = share;
+    if (bike.owner.entry.IsRemote() && distance <= elsewhere)
+    {
+        // Another machine corrects it again and again: it would seem to leap by more than this at once.
+        constexpr float mostStep = 0.2f, mostShare = 0.167f; // metres; what is far off is taken faster
+        step = std::min(share, std::max(mostStep / distance, mostShare));
+    }
+    pose.position = expected + missing * step;
 
     const Vector3 turn = body.angularVelocity * (1.0f / 120);
     Quaternion& q = pose.orientation;
