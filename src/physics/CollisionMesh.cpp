@@ -145,6 +145,9 @@ bool SweptDiscTriangle(const MeshTriangle& triangle, const Vector3& previousHub,
     if (!SweptSphereTriangle(triangle, previousHub + rim, currentHub + rim, halfWidth, hit, true,
                              discRadius / halfWidth))
         return false;
+    // So an edge above it, as a kerb has, would press the wheel down instead of being climbed.
+    if (Dot(hit.plane.normal, normal) < 0)
+        return false;
     touching = rim - hit.plane.normal * halfWidth;
     return true;
 }

@@ -95,12 +95,6 @@ void GPBikeWheel::DropCoveredEdges()
     {
         if (!edge.onEdge)
             continue;
-        // A kerb's edge, higher than the tyre's lowest point, would press the wheel down instead of lifting it.
-        if (Dot(worldAxis, edge.plane.normal) < 0)
-        {
-            contacts.Remove(edge);
-            continue;
-        }
         const Vector3 point = body->position + edge.offset + edge.plane.normal * edge.depth;
         for (const SkinContact& face : contacts)
             if (!face.onEdge && Dot(face.plane.normal, point) + face.plane.distance < 0.01f)
