@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "RaceDay.h"
+#include "core/GameState.h"
 #include "core/Random.h"
 #include "core/SettingsLines.h"
+#include "files/AlignedStream.h"
 #include "gamedata/ReplayFiles.h"
 #include "input/PlayerInput.h"
 
@@ -69,6 +71,33 @@ protected:
 
     std::map<int, uint64_t> ticksSeen;
 };
+
+/// A minute of a race that is drawn so many times a tick, and all that a keyframe would hold of it.
+static std::vector<std::byte> StateAfterMinute(Race& race, int pictures)
+{
+    for (int tick = 0; tick < 3600; ++tick)
+    {
+        race.Advance();
+        for (int i = 0; i < pictures; ++i, ++FrameCounter)
+            for (const auto& bike : race.bikes)
+                bike->rider->PoseBones();
+        race.Conclude();
+    }
+    std::vector<std::byte> state(replayStreamSize);
+    AlignedStream stream(state);
+    WriteRaceState(stream, race);
+    state.resize(stream.Position());
+    return state;
+}
+
+TEST_F(ReplayTest, ARaceIsTheSameHoweverOftenItIsDrawn)
+{
+    const auto seen = StateAfterMinute(StartRace(2, 20), 3);
+    Race& race = StartRace(2, 20);
+    EXPECT_TRUE(StateAfterMinute(race, 0) == seen);
+    race.Reset();
+    EXPECT_TRUE(StateAfterMinute(race, 1) == seen) << "from its start again";
+}
 
 TEST_F(ReplayTest, RecordingChangesNothing)
 {

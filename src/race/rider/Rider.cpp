@@ -1,11 +1,10 @@
 #include "race/rider/Rider.h"
 
-#include "core/GameState.h"
 #include "core/Heap.h"
-#include "core/Random.h"
 #include "files/AlignedStream.h"
 #include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "physics/Physics.h"
 #include "race/Race.h"
 #include "race/rider/RiderMoves.h"
@@ -31,7 +30,6 @@ Rider::Rider(RaceBike& bike, RiderAssets& assets)
       assets(assets),
       pose(assets.skeleton),
       player(assets.skeleton.BoneCount()),
-      random(uint64_t(bike.index) + uint64_t(FrameCounter)),
       reach(assets.skeleton, FindGrip(bike)),
       bones(pose.WorldMatrices()),
       skin(bike.physics->body, bones, "riders/mesh/rider.animcoll"),
@@ -90,6 +88,7 @@ static void FollowPosition(Rider& rider)
 
 void Rider::Reset()
 {
+    random = raceSetup.seed + uint64_t(bike.index);
     riding = {};
     look = {};
     hitBy = nullptr;
