@@ -107,6 +107,7 @@ bool Replay::Watch(Race& race, std::function<void()> left)
     present.resize(replayStreamSize);
     AlignedStream stream(present);
     stream.Write(race.clock);
+    stream.Write(race.lastClock);
     stream.Write(race.start);
     stream.Write(race.computerRiders.pedals);
     WriteRaceState(stream, race);
@@ -131,7 +132,8 @@ static void NoteJump(const Race& race)
 void Replay::Leave(Race& race)
 {
     AlignedStream stream(present);
-    race.clock = race.lastClock = stream.Read<int>();
+    race.clock = stream.Read<int>();
+    race.lastClock = stream.Read<int>();
     race.start = stream.Read<StartSequence>();
     race.computerRiders.pedals = stream.Read<ComputerRiders::Pedals>();
     ReadRaceState(stream, race);

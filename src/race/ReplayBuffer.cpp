@@ -108,6 +108,8 @@ bool ReplayBuffer::WriteKeyframe(Race& race, RaceBike* ghost)
 bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost)
 {
     const Keyframe head = HeadOf(current);
+    if (head.clock < 0) // the start signal begins a recording
+        return false;
     AlignedStream in(stream.buffer.first(stream.size));
     in.SetPosition(current.Offset() + sizeof(Keyframe));
     if (ghost)
@@ -118,7 +120,8 @@ bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost)
     }
     else
     {
-        race.clock = race.lastClock = head.clock;
+        race.clock = head.clock;
+        race.lastClock = head.clock - 1;
         race.computerRiders.pedals = {uint16_t(head.reserved), uint16_t(head.reserved >> 16)};
         race.replay.target = head.target;
         if (!ReadRaceState(in, race))

@@ -109,6 +109,19 @@ TEST_F(ReplayTest, RecordingChangesNothing)
     EXPECT_EQ(ticksSeen, recorded);
 }
 
+TEST_F(ReplayTest, TheTimeIsUpInAReplayToo)
+{
+    raceSettings.raceEnd = RaceEndCondition::TimeLimit;
+    Race& race = StartWithPlayer();
+    Ride(race, 60 * 40);
+    raceSettings.timeLimit = race.replay.Clocks().second / 60; // a keyframe stands there
+    race.Reset();
+    Ride(race, 60 * 40);
+    ASSERT_TRUE(race.replay.Watch(race));
+    race.replay.Ask(ReplayRequest::Play);
+    EXPECT_EQ(FindDifference(race, 60 * 40), -1);
+}
+
 TEST_F(ReplayTest, ARecordedBikeMayBeOfAnotherClassThanTheTrack)
 {
     ReadErrorHook = [](ChannelError, const std::string& path)

@@ -139,7 +139,7 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isElsewhere)
         return false;
 
     const Race& race = bike.race;
-    bike.cursor.Locate(race.track, bike.pose.position, false, bike.entry.IsComputer());
+    bike.cursor.Locate(race.track, bike.pose.position, false, !bike.entry.IsComputer());
     if (!bike.cursor.ReadReplay(stream, race.track))
         return false;
     if (bike.entry.rider == BikeEntry::Rider::Ghost)
