@@ -2,7 +2,6 @@
 
 #include "core/Cheats.h"
 #include "gamedata/RaceSettings.h"
-#include "gamedata/RaceSetup.h"
 #include "physics/Instances.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
@@ -22,8 +21,6 @@ static const TrackData& MakeWorld(const TrackData& data)
 Race::Race(const TrackData& data) : track(MakeWorld(data))
 {
     race = this;
-    if (!raceSetup.isReplay)
-        recordedRace = {.buffer = recordedRace.buffer}; // it was another race
     SetTrackCollision(*track.ground);
     LoadTrackInstances(data.filename);
     LoadAiParams(track);

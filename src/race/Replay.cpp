@@ -35,6 +35,8 @@ void Replay::Reset(Race& race)
     asked.clear();
     isPlaying = isRecording = hasEnded = false;
     buffer.StopPlaying();
+    if (!raceSetup.isReplay)
+        recordedRace = {.buffer = recordedRace.buffer}; // another seed gives its riders other paces
     target = -1;
     ghosts.Reset(race);
 }

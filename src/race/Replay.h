@@ -33,7 +33,7 @@ enum class ReplayRequest : uint8_t
 class Replay
 {
 public:
-    /// With each start of the race. What was recorded stays until the next recording begins.
+    /// With each start of the race. Only a recording out of a file outlasts it.
     void Reset(Race& race);
 
     /// Begins to watch what is recorded; false when there is nothing. `left` is called when the player has enough of it. A

@@ -157,6 +157,8 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     race.replay.Ask(ReplayRequest::Leave);
     race.replay.Obey(race);
     EXPECT_EQ(Hash(race), present);
+    race.Reset();
+    EXPECT_FALSE(race.replay.Watch(race)) << "it was another race";
 }
 
 /// A player who rides well: a computer rider holds the pad, whom nobody else notices.
