@@ -10,22 +10,16 @@ constexpr int mostTutorials = 8;
 struct RaceSettings
 {
     StringTweakVariable<80> track{"game/track", ""}; ///< a track's folder name: forces that track
-    StringTweakVariable<80> bikeSet{"game/bikeset", "bikes_extreme"};
     EnumTweakVariable<Weather> weather{"game/weather", Weather::Sunny, weatherNames};
     EnumTweakVariable<GameMode> mode{"game/mode", GameMode::QuickRace, gameModeNames};
     EnumTweakVariable<AIDifficulty> aiDifficulty{"game/ai_difficulty", AIDifficulty::Easy, aiDifficultyNames};
     IntTweakVariable tutorialMode{"game/tutorial_mode", 0, 0, 2};
     IntTweakVariable tutorial{"game/tutorial", 0, 0, mostTutorials - 1};
-    BoolTweakVariable tutorialGhost{"game/tutorial_ghost", false};
 
     IntTweakVariable numLaps{"game/numlaps", 3, 1, 50};
     /// The laps of every race, when positive.
     IntTweakVariable overrideNumLaps{"debug/override_num_laps", 0, 0, 2147483647};
     IntTweakVariable maxBikes{"game/max_bikes", 20, 1, 20};
-    IntTweakVariable maxBikesGP{"game/max_bikes/gp", 16, 1, 20};
-    IntTweakVariable maxBikesExtreme{"game/max_bikes/extreme", 10, 1, 10};
-    BoolTweakVariable limitBikes{"game/max_bikes/limit", false};
-    BoolTweakVariable limitBikesDebug{"game/max_bikes/limit_debug", false};
     BoolTweakVariable noCollisions{"game/no_collisions", false};
     BoolTweakVariable noBackwardRiders{"game/no_backward_riders", false};
     BoolTweakVariable pitLaneStart{"game/pit_lane_start", false};
@@ -80,9 +74,6 @@ struct RaceSettings
     StringTweakVariable<80> startPointFile{"game/startpoint/filename", ""}; ///< empty: the track's own grid
     IntTweakVariable startPointFlags{"game/startpoint/flags", 1};
     IntTweakVariable challenge{"challenge/number", 0};
-    StringTweakVariable<80> firstTrackGP{"game/first_track_gp", "lemans_2004"};
-    StringTweakVariable<80> firstTrackExtreme{"game/first_track_extreme", "tokyoex_2004"};
-    BoolTweakVariable testSettingsMode{"game/test_settings_mode", false};
 
     // Beginning and end
 

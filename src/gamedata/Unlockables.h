@@ -15,7 +15,6 @@ struct UnlockSettings
     BoolTweakVariable riders{"game/unlock_all_riders", false};
     BoolTweakVariable liveries{"game/unlock_liveries", false};
     BoolTweakVariable minigames{"debugcheat/minigames_unlocked", false};
-    BoolTweakVariable freeCredits{"debugcheat/freecredits", false};
 };
 extern UnlockSettings unlockSettings;
 

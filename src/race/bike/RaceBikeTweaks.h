@@ -34,14 +34,6 @@ struct RaceBikeTweaks
         FloatTweakVariable fadeRate{"bike/net_pause_fade/rate", 16, 0, 255};
         FloatTweakVariable fadeMax{"bike/net_pause_fade/max", 192, 0, 255};
     } away;
-
-    /// Known to settings files, without effect.
-    struct
-    {
-        BoolTweakVariable copyCameras{"bike/alwayscopycameras", false};
-        IntTweakVariable qualifyTime{"game/qualify_ai_control_time", 210};
-        BoolTweakVariable debugDamage{"bike/damage/debug", false};
-    } unused;
 };
 
 inline RaceBikeTweaks raceBikeTweaks;

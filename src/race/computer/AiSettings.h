@@ -132,17 +132,6 @@ struct AiSettings
         FloatTweakVariable fastest{"ai/catchup/maxspeed", 0.95f, 0, 1};
         IntTweakVariable reactionTime{"ai/max_start_time", 15, 0, 60}; ///< the slowest; ticks
     } catchUp;
-
-    struct Retired ///< read by nothing any more, but settings files may name them
-    {
-        FloatTweakVariable slowDown{"ai/slow_down", 1, 1, 10};
-        FloatTweakVariable firstBikeSlowDown{"ai/first_bike_slow_down", 1, 1, 10};
-        FloatTweakVariable speedMinimum{"ai/speed/min", 0, 0, 100};
-        FloatTweakVariable speedMaximum{"ai/speed/max", 120, 0, 120};
-        FloatTweakVariable forceAcceleration{"ai/catchup/forceaccelmult", 0, 0, 1};
-        FloatTweakVariable overtakeDistance{"ai/overtake/min_dist", 0.5f, 0, 100};
-        FloatTweakVariable overtakeDifference{"ai/overtake/min_diff", 2, -10, 100};
-    } retired;
 };
 extern AiSettings aiSettings;
 

@@ -23,20 +23,6 @@ struct LessonSettings
     } ignore;
     IntTweakVariable fade{"tutorial/message/message_alpha_fade_speed", 6, 0, 255};
     IntTweakVariable hold{"tutorial/message/message_hold_time", 60, 0, 600}; ///< ticks
-
-    struct ///< read by nothing any more, but settings files may name them
-    {
-        FloatTweakVariable delay{"tutorial/delay_after_preview_race", 2, 0, 10};
-        FloatTweakVariable displayTime{"tutorial/message/display_time", 3, 0, 10};
-        BoolTweakVariable ghost{"tutorial/override/ghost", false};
-        BoolTweakVariable finishRace{"tutorial/override/finish_race", false};
-        FloatTweakVariable moreThrottle{"tutorial/message/warning_distance_more_throttle", 3, 0, 10};
-        FloatTweakVariable lessThrottle{"tutorial/message/warning_distance_less_throttle", 3, 0, 10};
-        FloatTweakVariable stayOnLine{"tutorial/message/warning_stay_on_racing_line", 3, 0, 10};
-        FloatTweakVariable stayOnTrack{"tutorial/message/warning_stay_on_track", 3, 0, 10};
-        BoolTweakVariable ghostClamp{"tutorial/ghost/clamp", true};
-        BoolTweakVariable debug{"tutorial/debug", false};
-    } retired;
 };
 static LessonSettings lessonSettings;
 

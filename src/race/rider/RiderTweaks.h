@@ -58,17 +58,6 @@ struct RiderTweaks
     IntTweakVariable lookBackTime{"rider/max_look_back_time", 100, 0, 6000};          ///< ticks, at most
     FloatTweakVariable endRaceMaxCurvature{"rider/end_race_max_curvature", 0.2f, 0, 1};
     IntTweakVariable endRaceLookAhead{"rider/end_race_look_ahead", 30, 0, 5000}; ///< spline points
-
-    /// Known to settings files, without effect.
-    struct
-    {
-        BoolTweakVariable celebrations{"rider/celebrations", false};
-        FloatTweakVariable handlebarX{"rider/handlebar/x", 0, -1, 1};
-        FloatTweakVariable handlebarY{"rider/handlebar/y", 0, -1, 1};
-        FloatTweakVariable handlebarZ{"rider/handlebar/z", 0, -1, 1};
-        FloatTweakVariable friction{"rider/friction", 7, 0, 20};
-        FloatTweakVariable hardness{"rider/hardness", 0.1f, 0, 1};
-    } unused;
 };
 
 inline RiderTweaks riderTweaks;
