@@ -121,7 +121,8 @@ static void TellFastestLap()
             continue;
         const bool isFirst = before.fastestLap == LapTimes::none; // somebody has to have it
         before.fastestLap = bike->times.lastLap;
-        if (!isFirst)
+        const bool isRecord = bike->times.lastLap <= bike->times.bestLap; // a time trial knows earlier ones
+        if (!isFirst && isRecord)
             Tell(raceSettings.messages.fastestLap, *bike,
                  {SignWatch,
                   std::string(bike->data.ShortName()) + "  " + FormatTimeFormat(int(before.fastestLap), 2),
