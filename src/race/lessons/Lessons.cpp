@@ -26,8 +26,7 @@ struct LessonSettings
 };
 static LessonSettings lessonSettings;
 
-constexpr TextId textTimeUp = 1156, textOffLine = 1157, textNoSlide = 1158, textNotStopped = 1159,
-                 textPassed = 1160;
+constexpr TextId textTimeUp = 1156, textPassed = 1160;
 constexpr TextId textOfWarning[] = {1149, 1150, 1151, 1152, 1153, 1148, 1154};
 
 // The lessons of the script
@@ -285,199 +284,13 @@ bool Tutorial::IsAtFinish(const RaceBike& bike) const
     return finish.Contains(bike.pose.position) && isForward != initCheats[Cheat::ReverseTrack];
 }
 
-/// Throttle closed, brakes on.
-static void Hold(GPBike& bike)
+void HoldBike(GPBike& bike)
 {
     bike.throttleTarget = bike.throttle = 0;
     bike.brakeTarget = bike.brake = 1;
     bike.frontBrakeTarget = bike.frontBrake = 0.6f;
     bike.backBrakeTarget = bike.backBrake = 1;
 }
-
-// The kinds
-
-namespace
-{
-struct TutorialThrottle : Tutorial
-{
-    using Tutorial::Tutorial;
-    void Judge() override
-    {
-        if (IsAtFinish(rider))
-            Pass();
-    }
-};
-
-struct TutorialSinglelap : Tutorial
-{
-    using Tutorial::Tutorial;
-    void Judge() override
-    {
-        if (rider.cursor.lap > 1)
-            Pass();
-    }
-};
-
-/// Chicane, hairpin and racing line: never off the line.
-struct TutorialRacingline : Tutorial
-{
-    using Tutorial::Tutorial;
-    void Judge() override
-    {
-        if (!IsOnLine())
-            Fail(textOffLine);
-        else if (IsAtFinish(rider))
-            Pass();
-    }
-};
-
-/// Off the line now and then.
-struct TutorialCornering : Tutorial
-{
-    using Tutorial::Tutorial;
-    void ForgetRide() override
-    {
-        timesOff = 0;
-        wasOnLine = true;
-    }
-    void Judge() override
-    {
-        const bool isOnLine = IsOnLine();
-        if (isOnLine && IsAtFinish(rider))
-            JudgeFinish();
-        else if (!isOnLine && wasOnLine)
-        {
-            if (timesOff >= data.offlineLimit)
-                Fail(textOffLine);
-            else
-                race.cues.push_back(Cue::Mistake);
-            ++timesOff;
-        }
-        wasOnLine = isOnLine;
-    }
-    virtual void JudgeFinish() { Pass(); }
-
-    int timesOff = 0;
-    bool wasOnLine = true;
-};
-
-struct TutorialPowerslides : TutorialCornering
-{
-    using TutorialCornering::TutorialCornering;
-    void ForgetRide() override
-    {
-        TutorialCornering::ForgetRide();
-        hasSlid = isSliding = false;
-    }
-    void Judge() override
-    {
-        // At the start the wheel spins under an upright bike.
-        const GPBike& body = rider.physics->body;
-        const bool slides = rider.SlideValue() != 0 && !body.crashed &&
-                            std::fabs(body.leanAngle) > body.handling.powerslideMinLean;
-        if (slides && !isSliding)
-        {
-            race.cues.push_back(Cue::StepDone);
-            Warn(Warning::GoodSlide);
-        }
-        hasSlid |= slides;
-        isSliding = slides;
-        TutorialCornering::Judge();
-    }
-    void JudgeFinish() override
-    {
-        if (hasSlid)
-            Pass();
-        else
-            Fail(textNoSlide);
-    }
-
-    bool hasSlid = false, isSliding = false;
-};
-
-/// To a standstill, in one box after the other.
-struct TutorialBraking : Tutorial
-{
-    using Tutorial::Tutorial;
-    void ForgetRide() override
-    {
-        stops = 0;
-        isCrossing = false;
-        box = Find([](const EventBox& candidate) { return candidate.before == 0; });
-    }
-    void Demonstrate() override
-    {
-        constexpr float braking = 6; // metres a second, each second
-        if (!box)
-            return;
-        GPBike& body = guide.physics->body;
-        const float left = Dot(box->shape.centre - guide.pose.position, box->shape.axis);
-        if (body.speed < standing && box->Contains(guide.pose.position))
-            box = FindNext();
-        else if (body.speed * body.speed > 2 * braking * left)
-            Hold(body);
-    }
-    void Judge() override
-    {
-        if (!box)
-            return;
-        if (!box->Contains(rider.pose.position))
-        {
-            if (isCrossing)
-                Fail(textNotStopped);
-            return;
-        }
-        isCrossing = rider.physics->body.speed >= standing;
-        if (isCrossing)
-            Warn(Warning::StopInBox);
-        else if (stops < data.brakeBoxLimit)
-        {
-            ++stops;
-            race.cues.push_back(Cue::StepDone);
-            Warn(Warning::GoodStop);
-            box = FindNext();
-            if (stops == data.brakeBoxLimit || !box)
-                Pass();
-        }
-    }
-
-    template <class Condition>
-    const EventBox* Find(Condition isWanted) const
-    {
-        for (const EventBox& candidate : world.boxes)
-            if (candidate.kind == EventBox::Kind::Brake && isWanted(candidate))
-                return &candidate;
-        return nullptr;
-    }
-    const EventBox* FindNext() const
-    {
-        return Find([this](const EventBox& candidate) { return candidate.id == box->next; });
-    }
-
-    static constexpr float standing = 0.5f; ///< metres a second
-    int stops = 0;
-    bool isCrossing = false;
-    const EventBox* box = nullptr; ///< the next one
-};
-}
-
-template <class Kind>
-static std::unique_ptr<Tutorial> Make(Race& race, const GamelogicData& world, const TutorialData& data,
-                                      int mode)
-{
-    return std::make_unique<Kind>(race, world, data, mode);
-}
-
-static constexpr struct
-{
-    const char* name;
-    decltype(&Make<TutorialThrottle>) make;
-} kinds[] = {
-    {"throttle", Make<TutorialThrottle>},      {"braking", Make<TutorialBraking>},
-    {"cornering", Make<TutorialCornering>},    {"hairpin", Make<TutorialRacingline>},
-    {"chicane", Make<TutorialRacingline>},     {"racingline", Make<TutorialRacingline>},
-    {"powerslide", Make<TutorialPowerslides>}, {"singlelap", Make<TutorialSinglelap>},
-};
 
 // The manager
 
@@ -490,9 +303,7 @@ TutorialManager::TutorialManager(Race& race, const TutorialData& data, int mode)
         LogPrintf("The lesson %s lacks a start, a box, its rider or its guide\n", data.tutorialName);
         return;
     }
-    for (const auto& kind : kinds)
-        if (std::string_view(kind.name) == data.tutorialName.Text())
-            lesson = kind.make(race, world, data, mode);
+    lesson = MakeTutorial(race, world, data, mode);
     if (lesson)
         lesson->Restart();
 }
@@ -520,6 +331,6 @@ void TutorialManager::Update()
         for (EventBox& box : world.boxes)
             box.Update(rider);
     else
-        Hold(lesson->GetRider().physics->body);
+        HoldBike(lesson->GetRider().physics->body);
     lesson->Tick();
 }

@@ -4,7 +4,7 @@
 //
 //     GamelogicData      the boxes along the road                                LessonFiles.h
 //     TutorialData       what a lesson asks for, from the script "tutorials"
-//     Tutorial           the lesson under way; each kind judges by its own rule
+//     Tutorial           the lesson under way; each kind has its own rule        LessonKinds.cpp
 //     TutorialManager    owns the two and ends the lesson in boxes that fail it
 //
 // Pages and displays look at the lesson: they print its warning, and when its state is ResultPending they show the page
@@ -16,6 +16,7 @@
 
 #include <memory>
 
+class GPBike;
 struct Race;
 class RaceBike;
 
@@ -144,6 +145,12 @@ private:
     int warningHold = 0; ///< ticks that it still stays
     bool warningRaised = false;
 };
+
+/// Of the kind that the data names; null when there is none.
+std::unique_ptr<Tutorial> MakeTutorial(Race& race, const GamelogicData& world, const TutorialData& data,
+                                       int mode);
+/// Throttle closed, brakes on.
+void HoldBike(GPBike& bike);
 
 class TutorialManager
 {
