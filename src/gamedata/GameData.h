@@ -3,7 +3,7 @@
 // which a race is set up, and the records that outlive a race.
 //
 // Start-up fills the tables once: teams (Teams.h), bikes (BikeModels.h), riders (Riders.h), liveries (Liveries.h) and
-// tracks (Tracks.h).
+// tracks (Tracks.h). What tells the classes of bikes apart is fixed (RaceClasses.h).
 //
 // Then the settings are loaded (Settings.h), players sign in with their profiles (Profiles.h), and their
 // choices become races (RaceSetup.h), whose results go into tables and careers (RaceResults.h, Career.h).
@@ -17,7 +17,8 @@
 //   network write there, the race reads.
 // - Records that reach a file are images of memory. The compiler checks their sizes and offsets, and their
 //   Check() puts what comes from a file into its ranges before anything relies on it.
-// - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers.
+// - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers; only of a class everything
+//   stands in its row, down to the colour of its menus.
 
 /// Out of the data scripts.
 void LoadGameTables();

@@ -6,6 +6,19 @@
 //     race->Advance();                                        // a tick up to the riders
 //     race->Conclude();                                       // its rest, after the cameras
 //
+// Where to look:
+//
+//     track/             the road; TrackCursor says where somebody is on it and counts laps
+//     bike/RaceBike      an entrant, tick by tick: who rides, falls, the wrong way, penalties for leaving the road
+//     bike/LapTimes      what its race, laps and sectors took
+//     computer/          how the computer rides
+//     rider/             the person on the bike, who is only seen
+//     StartSequence      from the grid to the signal, and the clock
+//     Standings          who is ahead, who has finished, and what the race leaves in profiles
+//     StuntScore         points, where a race is about them
+//     Replay, Ghosts     what was ridden rides again
+//     lessons/           riding school and challenges
+//
 // Rules of the house:
 // - The same inputs give the same race, bit for bit: replays hold only what people did. So random numbers come from
 //   streams that a keyframe holds, and nothing here asks for the time, a picture or a sound.

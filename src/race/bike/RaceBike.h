@@ -58,12 +58,14 @@ public:
 
     TrackCursor cursor;
     LapTimes times;
-    int laps = 3;                                 ///< to ride
-    int position = 0;                             ///< in the race, from 0
-    int result = -1;                              ///< place by the race's scoring, from 0; kept once finished
-    int hostResult = -1;                          ///< the session's; it holds over the own count
-    bool crossedLine = false;                     ///< in this tick, into a new lap
-    bool lapInvalid = false, lapExcluded = false; ///< no best time; no record at all
+    int laps = 3;             ///< to ride
+    int position = 0;         ///< in the race, from 0
+    int result = -1;          ///< place by the race's scoring, from 0; kept once finished
+    int hostResult = -1;      ///< the session's; it holds over the own count
+    bool crossedLine = false; ///< in this tick, into a new lap
+    /// A lap that ends in this tick is no best one. Mistakes before it have cost their time.
+    bool lapInvalid = false;
+    bool lapExcluded = false; ///< no record at all
     bool splitInvalid = false, lastSplitInvalid = false;
     std::vector<int> pointClocks; ///< for each point of the road, when the bike last stood there
 
