@@ -8,8 +8,6 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int32_t slowest = 151200; ///< ticks; who has no time is as slow
-
 /// The same in the next race.
 static int IdentityOf(const NetRider& rider)
 {
@@ -18,18 +16,27 @@ static int IdentityOf(const NetRider& rider)
 
 // The grid
 
-/// The higher, the further in front.
-static int64_t GridScore(int grid, int32_t lastResult, bool fastIsFirst, uint32_t points)
+/// Who has no time is slower than all, also than those whom the leader has lapped.
+static int32_t TimeOf(int32_t result)
 {
-    if (grid == SessionOptions::RandomGrid)
+    return result < 0 ? INT32_MAX : result;
+}
+
+/// The higher, the further in front.
+static int64_t GridScore(int grid, int32_t lastResult, bool isTimed, uint32_t points)
+{
+    switch (grid)
+    {
+    case SessionOptions::RandomGrid:
         return NextRandom(globalRandomState);
-    const int64_t score = grid == SessionOptions::Points || grid == SessionOptions::PointsReversed ? points
-                          : lastResult < 0                                                         ? 0
-                          : fastIsFirst ? slowest - lastResult
-                                        : lastResult;
-    const bool isReversed =
-        grid == SessionOptions::PointsReversed || grid == SessionOptions::LastResultReversed;
-    return isReversed ? -score : score;
+    case SessionOptions::Points:
+        return points;
+    case SessionOptions::PointsReversed:
+        return -int64_t(points);
+    default:
+        const int32_t score = isTimed ? -TimeOf(lastResult) : std::max(lastResult, 0);
+        return grid == SessionOptions::LastResultReversed ? -score : score;
+    }
 }
 
 void Grid::OrderRiders(const std::vector<NetRider>& last)
@@ -178,8 +185,7 @@ void Grid::AwardPoints()
     std::vector<NetRider*> order;
     for (NetRider& rider : session.riders)
         order.push_back(&rider);
-    std::ranges::stable_sort(
-        order, {}, [](const NetRider* rider) { return rider->result < 0 ? INT32_MAX : rider->result; });
+    std::ranges::stable_sort(order, {}, [](const NetRider* rider) { return TimeOf(rider->result); });
     for (size_t rank = 0; rank < order.size(); ++rank)
     {
         NetRider& rider = *order[rank];

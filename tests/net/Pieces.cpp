@@ -43,8 +43,8 @@ TEST(Grids, AreOrderedAsTheHostHasChosen)
                                          {SessionOptions::PointsReversed, {12, 4, 16, 8}}})
     {
         session.riders = {{.player = 4, .result = 5100},
-                          {.player = 8, .result = 5200},
-                          {.player = 12, .result = 5000}}; // and 16 has not arrived
+                          {.player = 8, .result = 5200 | 1 << 29}, // the leader has lapped him
+                          {.player = 12, .result = 5000}};         // and 16 has not arrived
         options.grid = order;
         Grid(session).Fill();
         std::vector<int> grid;
