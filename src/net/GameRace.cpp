@@ -19,9 +19,9 @@ class GameRace : public RaceLink
 {
 public:
     int Clock() const override { return race->clock; }
-    void FollowClock(int hostClock) override
+    void FollowClock(std::optional<int> hostClock) override
     {
-        race->hostClock = std::max(race->hostClock, hostClock);
+        race->hostClock = std::max(race->hostClock, hostClock.value_or(INT_MIN));
         race->hostHeardAt = race->ticks;
     }
     int Laps() const override { return raceSettings.numLaps; }

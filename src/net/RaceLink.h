@@ -30,7 +30,8 @@ public:
     virtual ~RaceLink() = default;
 
     virtual int Clock() const = 0; ///< ticks; negative before the start signal
-    virtual void FollowClock(int hostClock) = 0;
+    /// None: the host is there, but its countdown has not begun.
+    virtual void FollowClock(std::optional<int> hostClock) = 0;
     virtual int Laps() const = 0;
     /// Of the leading player, in hundredths of laps.
     virtual int Progress() const = 0;

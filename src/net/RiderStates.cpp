@@ -20,11 +20,11 @@ static Stamp PackStamp(int clock, uint32_t raceId)
             .high = uint8_t(clock >> Stamp::lowBits)};
 }
 
-/// The time nearest to ours that has the same bits.
-static int UnpackStamp(const Stamp& stamp, int clock)
+/// The time nearest to ours that has the same bits. None before both countdowns have begun.
+static std::optional<int> UnpackStamp(const Stamp& stamp, int clock)
 {
     if (stamp.low & 0x2000 || clock < -300)
-        return clock;
+        return {};
     constexpr int unused = 32 - Stamp::allBits;
     const uint32_t bits = uint32_t(stamp.high) << Stamp::lowBits | (stamp.low & 0x1FFF);
     return clock + (int32_t((bits - uint32_t(clock)) << unused) >> unused);
@@ -189,14 +189,16 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
     if (message.IsShort() || stamp.low >> 14 != (session.raceId & 3))
         return;
     const int clock = race.Clock();
-    const int time = UnpackStamp(stamp, clock);
-    if (from.lastReceived && time <= *from.lastReceived)
+    const std::optional<int> time = UnpackStamp(stamp, clock);
+    if (time && from.lastReceived && *time <= *from.lastReceived)
         return;
-    from.lastReceived = time;
+    if (time)
+        from.lastReceived = time;
     if (&from == session.host)
         race.FollowClock(time);
 
     constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's
+    const int age = time ? std::max(clock - *time, mostAhead) : 0;
     while (message.Left() > 0)
     {
         const auto header = message.Get<uint8_t>();
@@ -214,8 +216,7 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
             continue;
         bike->crashed = header & RiderCrashed;
         bike->isAway = header & RiderAway;
-        if (race.Place(place, *bike, std::max(clock - time, mostAhead)) && index < watchedValueCount &&
-            race.Watched(place, index))
+        if (race.Place(place, *bike, age) && index < watchedValueCount && race.Watched(place, index))
             race.TakeWatched(place, index, value);
     }
 }

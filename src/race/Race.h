@@ -95,7 +95,7 @@ struct Race
     int lastClock = INT_MIN;                             ///< as it was when places were given last
     bool isShared = false;                               ///< with the players of a session
     int hostClock = INT_MIN;                             ///< the session's; `clock` catches up
-    int hostHeardAt = 0;                                 ///< in `ticks`
+    int hostHeardAt = INT_MIN / 2;                       ///< in `ticks`; long ago: never
     int ticks = 0;                                       ///< simulated so far; never jumps
     std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
 

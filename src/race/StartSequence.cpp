@@ -118,8 +118,8 @@ void SkipToLights(Race& race)
 static bool IsAhead(const Race& race)
 {
     constexpr int silence = 30;
-    return race.start.step == StartStep::Lights && race.hostClock != INT_MIN &&
-           race.clock > race.hostClock + 2 && race.ticks - race.hostHeardAt < silence;
+    return race.start.step == StartStep::Lights && race.clock > race.hostClock + 2 &&
+           race.ticks - race.hostHeardAt < silence;
 }
 
 void AdvanceClock(Race& race)

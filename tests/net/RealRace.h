@@ -166,7 +166,8 @@ public:
     explicit RealMachine(int number)
         : wire(IpOf(number)),
           own(Session::Kind::Lan, sessionOptions, wire, uint32_t(number) * 100),
-          loadSteps(number * 13)
+          loadSteps(number * 13),
+          lingers(number == 0 ? 200 : 0)
     {
         session = &own;
         PlayerProfile& player = GetPlayerProfile(0);
@@ -245,7 +246,7 @@ private:
     }
     void Ride()
     {
-        if (race->start.step == StartStep::Grid && own.FindMissingRiders().empty())
+        if (race->start.step == StartStep::Grid && own.FindMissingRiders().empty() && lingers-- <= 0)
             AdvanceStart(*race);
         HoldAsComputer(*race, 0);
         race->Advance();
@@ -255,5 +256,6 @@ private:
     Session own;
     std::unique_ptr<Race> race;
     int loadSteps; ///< some need longer
+    int lingers;   ///< on the grid: the host's lights are the last to begin
     double seconds = 0;
 };

@@ -59,7 +59,10 @@ struct SimpleRace : RaceLink
     }
 
     int Clock() const override { return clock; }
-    void FollowClock(int host) override { hostClock = std::max(hostClock, host); }
+    void FollowClock(std::optional<int> host) override
+    {
+        hostClock = std::max(hostClock, host.value_or(INT_MIN));
+    }
     int Laps() const override { return 3; }
     int Progress() const override { return std::max(clock, 0) / 10; }
     int SecondsLeft() const override { return -1; }
