@@ -56,8 +56,11 @@ void RunDueSteps(int64_t now)
     // A settings line may have widened its range.
     const float speed = std::clamp<float>(runSpeed, slowest, fastest);
     const int64_t ticksPerStep = int32_t(float(platform::TicksPerSecond) / stepsPerSecond / speed);
-    if (nextStepTime + mostSteps * ticksPerStep < now)
+    if (const int64_t lost = (now - nextStepTime) / ticksPerStep - mostSteps; lost > 0)
+    {
         nextStepTime = now - mostSteps * ticksPerStep;
+        CountLostSteps(int(std::min<int64_t>(lost, stepsPerSecond * 60)));
+    }
 
     // A step that loads a mode begins the schedule anew, perhaps long before `now`.
     int left = mostSteps;

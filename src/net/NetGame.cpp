@@ -111,3 +111,9 @@ void UpdateNetwork(PeerState here)
     if (!isSearching && wire.IsOpen())
         RefuseAll(wire);
 }
+
+void CountLostSteps(int count)
+{
+    if (session && session->race && session->hosting && session->peers.size() > 1)
+        race->clock += count;
+}

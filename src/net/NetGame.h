@@ -16,6 +16,8 @@ bool LeaveSessionFor(std::function<void()> left);
 
 /// Once a step, in every mode; 10 times a second while the window rests or something loads.
 void UpdateNetwork(PeerState here);
+/// This machine has left out so many steps. When it hosts a race, the others have ridden on, so its clock goes on as well.
+void CountLostSteps(int count);
 
 extern LanSearch lanSearch;
 extern LanQuestion lanQuestion;

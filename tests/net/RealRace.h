@@ -25,7 +25,8 @@ enum class Order : uint8_t
 {
     Go,
     StartRace,
-    LeaveRace
+    LeaveRace,
+    StandStill
 };
 
 /// A bike as the players of a machine see it.
@@ -183,6 +184,9 @@ public:
 
     void Step(Order order)
     {
+        if (order == Order::StandStill)
+            return void(++lostSteps);
+        CountLostSteps(std::exchange(lostSteps, 0));
         if (order == Order::StartRace)
             own.StartRace();
         if (order == Order::LeaveRace)
@@ -256,6 +260,7 @@ private:
     Session own;
     std::unique_ptr<Race> race;
     int loadSteps; ///< some need longer
-    int lingers;   ///< on the grid: the host's lights are the last to begin
+    int lostSteps = 0;
+    int lingers; ///< on the grid: the host's lights are the last to begin
     double seconds = 0;
 };

@@ -211,13 +211,17 @@ TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorLine)
     int ticks = 0;
     for (constexpr int longest = 60 * 300; ticks < longest && !party.All(hasFinished); ++ticks)
     {
-        party.Step();
+        const bool hostStandsStill = ticks >= 4000 && ticks < 4150;
+        party.Step(hostStandsStill ? Order::StandStill : Order::Go);
         comparison.Look(party.accounts);
+        if (ticks >= 4000)
+            continue;
+        ASSERT_LE(comparison.LongestOff(), 18) << "0.3 s";
+        ASSERT_EQ(comparison.Leaps(), 0);
     }
     ASSERT_TRUE(party.All(hasFinished));
     RecordProperty("longestOff", comparison.LongestOff());
-    EXPECT_LE(comparison.LongestOff(), 18) << "0.3 s";
-    EXPECT_EQ(comparison.Leaps(), 0);
+    EXPECT_LE(comparison.LongestOff(), 60) << "the race comes together again after the host's standstill";
     EXPECT_LT(party.sent[0] * 8 * 60 / size_t(ticks), 1'000'000u);
     EXPECT_LT(party.accounts[0].seconds, 0.02 * ticks / 60) << "two hundredths of a core";
 
