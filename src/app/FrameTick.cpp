@@ -8,6 +8,7 @@
 #include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "render/Device.h"
+#include "view/cameras/Camera.h"
 #include "view/effects/FxAmortizer.h"
 #include "view/sounds/RaceSounds.h"
 
@@ -69,6 +70,8 @@ void RunDueSteps(int64_t now)
         PollInput();
         if (CurrentUpdate && (runGo || runStep != 0 || runGrab != 0))
             more = RunStep();
+        else if (GetGameStateFlags() & InRace)
+            UpdatePausedCameras(); // whoever stopped the race wants to look around
         if (FocusLossCountdown > 0)
             --FocusLossCountdown;
     }

@@ -4,6 +4,7 @@
 #include "core/SettingsLines.h"
 #include "core/TweakVariables.h"
 #include "platform/Clock.h"
+#include "view/cameras/Camera.h"
 
 #include <gtest/gtest.h>
 
@@ -65,6 +66,22 @@ TEST_F(FrameTickTest, AStoppedGameRunsSingleSteps)
     EXPECT_EQ(StepsUntil(2 * step), 0);
     ExecuteConfigLine("run/step = 3");
     EXPECT_EQ(StepsUntil(7 * step), 3);
+}
+
+TEST_F(FrameTickTest, AStoppedRaceIsSeenFromAllSides)
+{
+    ExecuteConfigLine("run/go = false");
+    for (const uint32_t where : {InFrontend, InRace})
+    {
+        SetGameStateFlags(where);
+        cameras.assign(1, {});
+        cameras[0].requestedMode = CameraFree;
+        RestartFrameSchedule(0);
+        EXPECT_EQ(StepsUntil(1), 0);
+        EXPECT_EQ(cameras[0].mode == CameraFree, where == InRace);
+    }
+    cameras.clear();
+    SetGameStateFlags(0);
 }
 
 TEST_F(FrameTickTest, AGrabbedFrameHasOneStep)
