@@ -6,12 +6,14 @@
 #include "files/Channels.h"
 #include "gamedata/RaceSetup.h"
 #include "platform/Clock.h"
+#include "ui/Font.h"
 
 class LoadingStateTest : public PictureTest
 {
 protected:
     LoadingStateTest()
     {
+        LoadFont("fonts/eurostile_bold_26pt"); // a slow load says what it does
         InstallLoadingState();
         BeginHeapScope(GetGlobalHeap());
         loads = 0;
