@@ -34,6 +34,31 @@ static std::vector<JoiningPlayer> ListSignedIn()
     return players;
 }
 
+/// What does something on a device: a pad's stick or trigger, or else keys.
+static std::string NameControls(const HardwareDevice& device, Action axis, std::initializer_list<Action> keys)
+{
+    const auto name = [&](Action action)
+    { return ControlText(platform::KindOf(device.id), device.map[action]); };
+    if (device.map[axis] != NoControl)
+        return name(axis);
+    std::string names;
+    for (const Action key : keys)
+        names += (names.empty() ? "" : ", ") + name(key);
+    return names;
+}
+
+/// What a beginner must know of the device in hand.
+static std::string DescribeRiding(int pad)
+{
+    const HardwareDevice* const device = PlayerInputs[size_t(pad)].FindDeviceInHand();
+    return device
+               ? FormatText("%(%s%s%s)s", NameControls(*device, Action::AccelerateAxis, {Action::Accelerate}),
+                            NameControls(*device, Action::BrakeAxis, {Action::Brake}),
+                            NameControls(*device, Action::Steer, {Action::SteerLeft, Action::SteerRight}),
+                            LookupText(textHowToRide))
+               : "";
+}
+
 /// The window of a controller.
 struct Panel
 {
@@ -369,10 +394,7 @@ private:
 
     void Confirm(int pad, const std::string& name, const std::string& copyOf)
     {
-        const bool hasPad = PlayerInputs[size_t(pad)].DeviceInHand() == platform::DeviceKind::Pad;
-        ShowAlert(FormatText("%(%s%s)s", name, LookupText(hasPad ? textPadRides : textKeysRide),
-                             LookupText(textProfileIsMade)),
-                  {},
+        ShowAlert(FormatText("%(%s%s)s", name, DescribeRiding(pad), LookupText(textProfileIsMade)), {},
                   [=, this](int)
                   {
                       if (!CreateProfile(name, copyOf))

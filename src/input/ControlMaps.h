@@ -8,6 +8,7 @@
 //
 // The launcher edits the same file: nothing here needs a window.
 
+#include "core/Language.h"
 #include "platform/Devices.h"
 
 #include <array>
@@ -59,6 +60,8 @@ std::span<const DeviceAction> ActionsOf(platform::DeviceKind kind);
 const char* ActionName(Action action);
 /// "nothing" for NoControl.
 std::string ControlName(platform::DeviceKind kind, int control);
+/// The name for players: in their language, and with what their keyboard shows.
+std::string ControlText(platform::DeviceKind kind, int control, const Language& language = GetLanguage());
 /// False when the name belongs to no control of this kind of device.
 bool FindControl(platform::DeviceKind kind, std::string_view name, int& control);
 

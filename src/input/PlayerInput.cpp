@@ -4,7 +4,6 @@
 #include "input/KeyRing.h"
 
 #include <algorithm>
-#include <optional>
 
 std::array<PCJoystickInput, InputCount> PlayerInputs;
 std::vector<int> ActivePads;
@@ -64,17 +63,23 @@ bool PCJoystickInput::IsConnected() const
                        [](const HardwareDevice& device) { return device.connected; });
 }
 
+const HardwareDevice* PCJoystickInput::FindDeviceInHand() const
+{
+    const HardwareDevice* first = nullptr;
+    for (const HardwareDevice& device : devices)
+        if (device.connected)
+        {
+            if (platform::KindOf(device.id) == lastUsedDevice)
+                return &device;
+            first = first ? first : &device;
+        }
+    return first;
+}
+
 platform::DeviceKind PCJoystickInput::DeviceInHand() const
 {
-    std::optional<platform::DeviceKind> first;
-    for (const HardwareDevice& device : devices)
-        if (const platform::DeviceKind kind = platform::KindOf(device.id); device.connected)
-        {
-            if (kind == lastUsedDevice)
-                return kind;
-            first = first.value_or(kind);
-        }
-    return first.value_or(lastUsedDevice);
+    const HardwareDevice* const device = FindDeviceInHand();
+    return device ? platform::KindOf(device->id) : lastUsedDevice;
 }
 
 void PCJoystickInput::SetForceFeedback(float small, float large)

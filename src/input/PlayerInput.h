@@ -22,7 +22,9 @@ public:
     void Release();
     /// Whether one of the player's devices is there.
     bool IsConnected() const;
-    /// What hints for this player should show: the device that was used last, if it is one of the player's kind.
+    /// The device that was used last, if it is one of the player's kind, or else the first one; null when none is there.
+    const HardwareDevice* FindDeviceInHand() const;
+    /// What hints for this player should show.
     platform::DeviceKind DeviceInHand() const;
     /// The strength of the small and the large motor, 0 to 1. They stop when it is not renewed for 7 steps.
     void SetForceFeedback(float small, float large);

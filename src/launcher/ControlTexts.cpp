@@ -1,10 +1,9 @@
-// What actions and controls are called in each language.
+// What actions are called in each language.
 
 #include "launcher/Controllers.h"
 #include "launcher/Texts.h"
 
 #include <iterator>
-#include <string_view>
 
 const char* ActionText(Action action)
 {
@@ -20,61 +19,4 @@ const char* ActionText(Action action)
     };
     static_assert(std::size(texts) == size_t(Action::Count));
     return LauncherText(texts[size_t(action)]);
-}
-
-/// The English name, as "controls.cfg" has it, then German, Spanish, French, Italian and Japanese; of keys what is
-/// printed on them there. Names that are not here are the same everywhere, and what follows a word stays: "Axis 2".
-/// "Left stick" stands before "Left".
-static constexpr const char* words[][6] = {
-    {"Return", "Enter", "Intro", "Entrée", "Invio", "Enter"},
-    {"Escape", "Esc", "Esc", "Échap", "Esc", "Esc"},
-    {"Backspace", "Rücktaste", "Retroceso", "Retour", "Backspace", "Backspace"},
-    {"Space", "Leertaste", "Espacio", "Espace", "Spazio", "スペース"},
-    {"Caps Lock", "Feststelltaste", "Bloq Mayús", "Verr Maj", "Bloc Maiusc", "Caps Lock"},
-    {"Print Screen", "Druck", "Impr Pant", "Impr écran", "Stamp", "Print Screen"},
-    {"Scroll Lock", "Rollen", "Bloq Despl", "Arrêt défil", "Bloc Scorr", "Scroll Lock"},
-    {"Num Lock", "Num", "Bloq Num", "Verr Num", "Bloc Num", "Num Lock"},
-    {"Pause", "Pause", "Pausa", "Pause", "Pausa", "Pause"},
-    {"Insert", "Einfg", "Insert", "Inser", "Ins", "Insert"},
-    {"Delete", "Entf", "Supr", "Suppr", "Canc", "Delete"},
-    {"Home", "Pos 1", "Inicio", "Début", "Inizio", "Home"},
-    {"End", "Ende", "Fin", "Fin", "Fine", "End"},
-    {"Page Up", "Bild hoch", "Re Pág", "Page préc", "Pag su", "Page Up"},
-    {"Page Down", "Bild runter", "Av Pág", "Page suiv", "Pag giù", "Page Down"},
-    {"Left Ctrl", "Strg links", "Ctrl izq.", "Ctrl gauche", "Ctrl sinistro", "左 Ctrl"},
-    {"Right Ctrl", "Strg rechts", "Ctrl dcho.", "Ctrl droit", "Ctrl destro", "右 Ctrl"},
-    {"Left Shift", "Umschalt links", "Mayús izq.", "Maj gauche", "Maiusc sinistro", "左 Shift"},
-    {"Right Shift", "Umschalt rechts", "Mayús dcho.", "Maj droite", "Maiusc destro", "右 Shift"},
-    {"Left Alt", "Alt", "Alt", "Alt", "Alt", "左 Alt"},
-    {"Right Alt", "Alt Gr", "Alt Gr", "Alt Gr", "Alt Gr", "右 Alt"},
-    {"Keypad Enter", "Num Enter", "Num Intro", "Num Entrée", "Num Invio", "テンキー Enter"},
-    {"Keypad", "Num", "Num", "Num", "Num", "テンキー"},
-    {"Left stick", "Linker Stick", "Stick izq.", "Stick gauche", "Stick sinistro", "左スティック"},
-    {"Right stick", "Rechter Stick", "Stick dcho.", "Stick droit", "Stick destro", "右スティック"},
-    {"Left shoulder", "Linke Schulter", "Botón sup. izq.", "Tranche gauche", "Dorsale sinistro",
-     "左ショルダー"},
-    {"Right shoulder", "Rechte Schulter", "Botón sup. dcho.", "Tranche droite", "Dorsale destro",
-     "右ショルダー"},
-    {"Left trigger", "Linker Trigger", "Gatillo izq.", "Gâchette gauche", "Grilletto sinistro", "左トリガー"},
-    {"Right trigger", "Rechter Trigger", "Gatillo dcho.", "Gâchette droite", "Grilletto destro",
-     "右トリガー"},
-    {"Up", "Hoch", "Arriba", "Haut", "Su", "上"},
-    {"Down", "Runter", "Abajo", "Bas", "Giù", "下"},
-    {"Left", "Links", "Izquierda", "Gauche", "Sinistra", "左"},
-    {"Right", "Rechts", "Derecha", "Droite", "Destra", "右"},
-    {"Button", "Knopf", "Botón", "Bouton", "Pulsante", "ボタン"},
-    {"Axis", "Achse", "Eje", "Axe", "Asse", "軸"},
-    {"Hat", "Steuerkreuz", "Cruceta", "Croix", "Croce", "ハット"},
-};
-
-std::string ControlText(platform::DeviceKind kind, int control)
-{
-    if (control == NoControl)
-        return "-";
-    std::string name = ControlName(kind, control);
-    for (const auto& word : words)
-        if (const size_t length = std::string_view(word[0]).size();
-            name.starts_with(word[0]) && (name.size() == length || name[length] == ' '))
-            return name.replace(0, length, word[LanguageColumn()]);
-    return name;
 }

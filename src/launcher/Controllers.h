@@ -28,8 +28,6 @@ bool HasDangerousKeys(const std::vector<AssignedDevice>& devices, const ControlM
 
 /// The text of an action, in the selected language.
 const char* ActionText(Action action);
-/// The name of a control, in the selected language.
-std::string ControlText(platform::DeviceKind kind, int control);
 
 /// The control of a pad or joystick that was pressed or moved since `before`, in the form that suits the action;
 /// NoControl while there is none.

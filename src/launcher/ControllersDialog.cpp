@@ -143,7 +143,7 @@ static std::string NameOf(const DeviceInfo& info)
 static std::string NameOf(DeviceKind kind, int control)
 {
     constexpr unsigned lastScanCode = 127;
-    const std::string name = ControlText(kind, control);
+    const std::string name = ControlText(kind, control, AllLanguages()[size_t(LanguageColumn())]);
     if (kind != DeviceKind::Keyboard || control == NoControl || name.size() != 1)
         return name;
     for (unsigned code = 1; code <= lastScanCode; ++code)

@@ -255,6 +255,11 @@ std::vector<DeviceInfo> AttachedDevices()
     return result;
 }
 
+std::string PrintedOnKey(int key)
+{
+    return SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(key)));
+}
+
 bool ReadDevice(const DeviceId& id, DeviceState& state)
 {
     Device* device = FindDevice(id);

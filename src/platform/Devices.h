@@ -97,6 +97,8 @@ void OpenDevices();
 void CloseDevices();
 /// Keyboard, mouse, and the pads and joysticks that are plugged in.
 std::vector<DeviceInfo> AttachedDevices();
+/// What is printed on a key (Keys.h) of the player's keyboard; empty while there is no window.
+std::string PrintedOnKey(int key);
 
 /// What has become of a device since the last reading: a button pressed and already released counts as
 /// pressed once. False when the device is not there.

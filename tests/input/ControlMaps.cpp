@@ -75,3 +75,14 @@ TEST(ControlMaps, DamagedLinesLeaveTheUsualControls)
         EXPECT_EQ(maps.Get("PLAYER 1", KeyboardId), expected) << line;
     }
 }
+
+TEST(ControlMaps, PlayersReadWhatTheirControlsAreCalled)
+{
+    const Language &english = AllLanguages()[0], &german = AllLanguages()[1];
+    EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyBackspace, english), "Backspace");
+    EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyBackspace, german), "Rücktaste");
+    EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyA, german), "A");
+    EXPECT_EQ(ControlText(DeviceKind::Pad, PadLeftX, german), "Linker Stick") << "the action says which way";
+    EXPECT_EQ(ControlText(DeviceKind::Joystick, JoystickAxis + 3, german), "Achse 2");
+    EXPECT_EQ(ControlText(DeviceKind::Pad, NoControl, english), "-");
+}
