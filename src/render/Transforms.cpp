@@ -1,8 +1,10 @@
 #include "render/Transforms.h"
 
+#include "render/Device.h"
 #include "render/DisplaySettings.h"
 #include "render/Shaders.h"
 
+#include <algorithm>
 #include <cmath>
 
 static TransformState state;
@@ -44,12 +46,21 @@ void SetPerspectiveProjection(float fieldOfView, float xFactor, bool mirror, flo
         {{{mirror ? -c * xFactor : c * xFactor, 0, 0, 0}, {0, c, 0, 0}, {0, 0, q, 1}, {0, 0, -q * near, 0}}});
 }
 
+float SideMargin()
+{
+    if (!currentMode.widescreen)
+        return 0;
+    constexpr float margin = 0.125f, usual = 16.0f / 9;
+    const float aspect = PictureAspect() * vmode.triplehead;
+    return (1 + 2 * margin) / 2 * std::max(aspect / usual, 1.0f) - 0.5f;
+}
+
 void SetOrthographicProjection(float left, float right, float top, float bottom, float near, float far,
                                bool adjustForDisplay)
 {
-    if (adjustForDisplay && currentMode.widescreen)
+    if (adjustForDisplay)
     {
-        const float more = (right - left) * 0.125f;
+        const float more = (right - left) * SideMargin();
         left -= more;
         right += more;
     }

@@ -9,6 +9,9 @@ void SetProjectionMatrix(const Matrix4& projection);
 /// `fieldOfView` is vertical, in radians; `xFactor` the height of the picture over its width. `mirror` swaps
 /// left and right.
 void SetPerspectiveProjection(float fieldOfView, float xFactor, bool mirror, float near, float far);
+/// How much more than the usual picture a wide one shows on each side, as a share of its width. Beyond 16:9 it grows,
+/// so that flat things keep their proportions.
+float SideMargin();
 /// For flat pictures. The four numbers are what lies at the picture's edges; camera and world are set to
 /// nothing as well. `adjustForDisplay` shows more on both sides on wide and triple screens.
 void SetOrthographicProjection(float left, float right, float top, float bottom, float near, float far,

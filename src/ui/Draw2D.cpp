@@ -21,16 +21,13 @@ constexpr float flatMipBias = -0.85f;
 
 constexpr uint32_t flatWord = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU);
 
-/// What a wide picture shows beside the usual one.
-constexpr float wideMargin = 0.125f;
-
 float ScreenLeft()
 {
-    return currentMode.widescreen ? -wideMargin : 0.0f;
+    return -SideMargin();
 }
 float ScreenRight()
 {
-    return currentMode.widescreen ? 1 + wideMargin : 1.0f;
+    return 1 + SideMargin();
 }
 
 void SetUiProjection()

@@ -38,12 +38,22 @@ TEST(Transforms, FlatPicturesGrowOnWideScreens)
     SetOrthographicProjection(0, 1, 0, 1, 0, 1, true);
     EXPECT_FLOAT_EQ(edge(0), -1);
     EXPECT_FLOAT_EQ(Project({0, 0, 0}).y, 1) << "y = 0 is the top row";
+    const int width = currentMode.width, height = currentMode.height;
     currentMode.widescreen = true;
     SetOrthographicProjection(0, 1, 0, 1, 0, 1, true);
     EXPECT_FLOAT_EQ(edge(-0.125f), -1);
     EXPECT_FLOAT_EQ(edge(1.125f), 1);
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     EXPECT_FLOAT_EQ(edge(0), -1);
+    for (const float aspect : {16.0f / 9, 21.0f / 9}) // a flat square has one shape on both
+    {
+        currentMode.width = int(900 * aspect);
+        currentMode.height = 900;
+        SetOrthographicProjection(0, 1, 0, 0.75f, 0, 1, true);
+        EXPECT_NEAR((edge(1) - edge(0)) * aspect, 1.6f * 16 / 9, 0.005f) << aspect;
+    }
+    currentMode.width = width;
+    currentMode.height = height;
     currentMode.widescreen = false;
 
     vmode.triplehead = 0.5f;
