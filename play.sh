@@ -12,9 +12,9 @@ cmake --build build --target game
 # The programs keep profiles, replays, ghosts and settings beside them. So they are played from a folder of the player,
 # which outlives the build and which no test touches.
 own=${XDG_DATA_HOME:-~/.local/share}/tarvex
-mkdir -p "$own"
-if [ ! -e "$own/save" ] && compgen -G 'build/game/save/Player *' >/dev/null; then
-    for kept in save ghost tarvex.cfg controls.cfg; do # they lay in the build once
+if [ ! -e "$own" ]; then
+    mkdir -p "$own"
+    for kept in save ghost soundtracks tarvex.cfg controls.cfg; do # they lay in the build once
         [ ! -e "build/game/$kept" ] || mv "build/game/$kept" "$own"
     done
 fi
