@@ -40,7 +40,10 @@ static std::string NameControls(const HardwareDevice& device, Action axis, std::
     const auto name = [&](Action action)
     { return ControlText(platform::KindOf(device.id), device.map[action]); };
     if (device.map[axis] != NoControl)
-        return name(axis);
+    {
+        const std::string text = name(axis); // such as "Left stick X"
+        return text.ends_with(" X") ? text.substr(0, text.size() - 2) : text;
+    }
     std::string names;
     for (const Action key : keys)
         names += (names.empty() ? "" : ", ") + name(key);

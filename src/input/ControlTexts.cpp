@@ -52,9 +52,7 @@ static constexpr const char* words[][6] = {
 /// Without its language's word.
 static std::string PlainName(DeviceKind kind, int control)
 {
-    std::string name = ControlName(kind, control);
-    if (kind == DeviceKind::Pad && control >= PadLeftX && control <= PadRightY)
-        name.resize(name.size() - 2); // the action tells which way: "Left stick X"
+    const std::string name = ControlName(kind, control);
     if (kind == DeviceKind::Keyboard && name.size() == 1)
         if (const std::string printed = PrintedOnKey(control); !printed.empty())
             return printed;

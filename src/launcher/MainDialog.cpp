@@ -49,6 +49,7 @@ MainDialog::MainDialog(Launcher& launcher)
     for (int i = 0; i < 4; ++i)
         buttons[i] = &AddButton(
             {gap + i * buttonWidth, pictureHeight + gap, buttonWidth, buttonsHeight - 2 * gap}, "", deeds[i]);
+    buttons[0]->ground = colours::redDusk;
     pageButton = &AddButton({width - 196, 12, 184, 30}, "", [this] { OpenPublisherPage(); });
     pageButton->picture = picture.get();
     AddLanguages();

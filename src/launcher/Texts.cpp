@@ -17,8 +17,6 @@ static constexpr Table english = {
     "Error running program",
     "Error: OpenGL 3.3 is not installed on this computer",
     "Error: no OpenGL 3.3 graphics drivers are installed on this computer",
-    "Error: Winsock 2 is not installed on this computer.  You can download a Winsock 2 upgrade for Windows "
-    "95 from the following website:  ",
     "Reset Defaults",
     "Adapter:",
     "Resolution:",
@@ -121,8 +119,6 @@ static constexpr Table german = {
     "Das Programm konnte nicht gestartet werden",
     "Fehler: OpenGL 3.3 ist auf diesem Computer nicht installiert",
     "Fehler: Auf diesem Computer sind keine OpenGL-3.3-Grafiktreiber installiert",
-    "Fehler: Winsock 2 ist auf diesem Computer nicht installiert. Ein Update für Windows 95 gibt es auf "
-    "dieser Website:  ",
     "Standardwerte",
     "Grafikkarte:",
     "Auflösung:",
@@ -224,8 +220,6 @@ static constexpr Table spanish = {
     "Error al ejecutar el programa",
     "Error: OpenGL 3.3 no está instalado en este ordenador",
     "Error: no hay controladores gráficos de OpenGL 3.3 instalados en este ordenador",
-    "Error: Winsock 2 no está instalado en este ordenador. Puedes descargar una actualización para Windows "
-    "95 en esta página:  ",
     "Restablecer valores",
     "Tarjeta:",
     "Resolución:",
@@ -327,8 +321,6 @@ static constexpr Table french = {
     "Impossible de lancer le programme",
     "Erreur : OpenGL 3.3 n'est pas installé sur cet ordinateur",
     "Erreur : aucun pilote graphique OpenGL 3.3 n'est installé sur cet ordinateur",
-    "Erreur : Winsock 2 n'est pas installé sur cet ordinateur. Une mise à jour pour Windows 95 se trouve sur "
-    "ce site :  ",
     "Valeurs par défaut",
     "Carte graphique :",
     "Résolution :",
@@ -430,8 +422,6 @@ static constexpr Table italian = {
     "Errore durante l'avvio del programma",
     "Errore: OpenGL 3.3 non è installato su questo computer",
     "Errore: su questo computer non sono installati driver grafici OpenGL 3.3",
-    "Errore: Winsock 2 non è installato su questo computer. Un aggiornamento per Windows 95 è disponibile su "
-    "questo sito:  ",
     "Valori predefiniti",
     "Scheda video:",
     "Risoluzione:",
@@ -533,7 +523,6 @@ static constexpr Table japanese = {
     "プログラムを起動できません",
     "エラー: OpenGL 3.3 がインストールされていません",
     "エラー: OpenGL 3.3 対応のグラフィックドライバーがインストールされていません",
-    "エラー: Winsock 2 がインストールされていません。Windows 95 用の更新は次のサイトにあります:  ",
     "初期設定に戻す",
     "アダプター:",
     "解像度:",

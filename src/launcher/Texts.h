@@ -16,7 +16,6 @@ enum class Text : int
     CannotStart,
     NoGraphics,
     NoDrivers,
-    NoSockets,
     ResetDefaults,
     Adapter,
     Resolution,

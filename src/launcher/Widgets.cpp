@@ -93,6 +93,7 @@ void OpenLook(const std::string& folder)
     Fl::set_color(colours::red, 240, 48, 28);
     Fl::set_color(colours::faint, 88, 97, 112);
     Fl::set_color(colours::redInLists, 252, 52, 30);
+    Fl::set_color(colours::redDusk, 163, 20, 10);
     Fl::set_boxtype(FL_UP_BOX, DrawFrame, 1, 1, 2, 2); // around open lists
 
     Fl_Window::default_xclass("Tarvex");
@@ -161,7 +162,12 @@ void PushButton::draw()
 {
     const bool isChosen = active_r() && Fl::focus() == this;
     const bool isNear = active_r() && Fl::belowmouse() == this;
-    DrawSlab(x(), y(), w(), h(), isChosen ? colours::red : isNear ? colours::edge : colours::dusk, picture);
+    const Fl_Color plain = active_r() ? ground : colours::dusk;
+    DrawSlab(x(), y(), w(), h(),
+             isChosen ? colours::red
+             : isNear ? fl_color_average(plain, colours::steel, 0.76f)
+                      : plain,
+             picture);
     const Fl_Color colour = !active_r() ? colours::faint : isChosen ? colours::paper : colours::quiet;
     if (value.empty())
         return Print(text, x(), y(), w(), h(), colour, FL_ALIGN_CENTER, boldLetters);

@@ -41,6 +41,7 @@ constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, st
                    quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
 /// Lists show white where the letters and the background stand out less from it.
 constexpr Fl_Color redInLists = night + 8;
+constexpr Fl_Color redDusk = night + 9; ///< what most players came for
 }
 constexpr Fl_Font plainLetters = FL_FREE_FONT, boldLetters = FL_FREE_FONT + 1;
 
@@ -55,6 +56,7 @@ public:
     std::string value; ///< stands at the right end; the text is then at the left
     std::function<void()> used;
     Fl_Image* picture = nullptr; ///< of the whole window, when the button lies on it
+    Fl_Color ground = colours::dusk;
 
 protected:
     void draw() override;

@@ -82,7 +82,7 @@ TEST(ControlMaps, PlayersReadWhatTheirControlsAreCalled)
     EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyBackspace, english), "Backspace");
     EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyBackspace, german), "Rücktaste");
     EXPECT_EQ(ControlText(DeviceKind::Keyboard, KeyA, german), "A");
-    EXPECT_EQ(ControlText(DeviceKind::Pad, PadLeftX, german), "Linker Stick") << "the action says which way";
+    EXPECT_EQ(ControlText(DeviceKind::Pad, PadLeftX, german), "Linker Stick X");
     EXPECT_EQ(ControlText(DeviceKind::Joystick, JoystickAxis + 3, german), "Achse 2");
     EXPECT_EQ(ControlText(DeviceKind::Pad, NoControl, english), "-");
 }
