@@ -42,5 +42,7 @@ void DrawRaceNames(const Camera& camera)
             record.level >= 0 && race->bikes[size_t(record.bike)].get() != camera.target;
     const PlayerGameData& options = playerGameData[size_t(camera.viewIndex)];
     DrawPlayerMarkers(camera.viewIndex, bikes,
-                      {.people = options.displayHumanNames, .computers = options.displayAINames});
+                      {.people = options.displayHumanNames,
+                       .computers = options.displayAINames,
+                       .watched = camera.target ? camera.target->index : -1});
 }

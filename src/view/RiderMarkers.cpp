@@ -75,28 +75,38 @@ static Vector3 PlaceOf(const MarkedBike& bike)
     return bike.position - bike.forward + bike.up * 1.8f; // over the saddle
 }
 
-/// In halves of the view's width, to the right and up.
-static Vector3 FindOnScreen(const MarkedBike& bike)
+/// In halves of the view's width, to the right and up, and how far away.
+static Vector3 FindOnScreen(const Vector3& place)
 {
     const TransformState& transforms = GetTransforms();
     const auto& view = transforms.view.m;
-    const Vector3 place = PlaceOf(bike);
     const auto along = [&](int i) { return Dot(place, {view[0][i], view[1][i], view[2][i]}) + view[3][i]; };
     const float wide = std::max(along(2), 0.1f) / std::abs(transforms.projection.m[0][0]);
-    return {along(0) / wide, along(1) / wide};
+    return {along(0) / wide, along(1) / wide, along(2)};
 }
 
 /// How far a name rises to leave another one below it readable.
 static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
 {
     constexpr float length = 0.3f, soft = 0.1f; // names pass each other without a jump
-    const Vector3 way = FindOnScreen(bike) - FindOnScreen(below);
+    const Vector3 way = FindOnScreen(PlaceOf(bike)) - FindOnScreen(PlaceOf(below));
     const float share = std::clamp((length - std::abs(way.x)) / soft, 0.0f, 1.0f);
     return way.y > 0 ? share * std::max(height - way.y, 0.0f) : 0;
 }
 
+/// How much of a name there is beside the rider whom the view follows: half a word is worse than none.
+static float SeenBeside(const MarkedBike& bike, const MarkedBike& watched)
+{
+    constexpr float tall = 1.4f, reach = 0.12f, soft = 0.02f; // half a name and half a helmet
+    const Vector3 name = FindOnScreen(PlaceOf(bike)),
+                  head = FindOnScreen(watched.position + watched.up * tall);
+    if (head.z < 1 || head.z > name.z)
+        return 1;
+    return std::clamp(std::max(std::abs(name.x - head.x) - reach, name.y - head.y) / soft, 0.0f, 1.0f);
+}
+
 /// Turned to the camera, and of the same size on the screen wherever it is.
-static void DrawMarker(const MarkedBike& bike, int age, float raised)
+static void DrawMarker(const MarkedBike& bike, int age, float raised, float seen)
 {
     const Vector3 place = PlaceOf(bike);
     const TransformState& transforms = GetTransforms();
@@ -109,7 +119,7 @@ static void DrawMarker(const MarkedBike& bike, int age, float raised)
     const float right = depth / transforms.projection.m[0][0], down = -std::abs(right);
     SetWorldFromFrame({{{axis(0) * right, axis(1) * down, axis(2)}}, place});
 
-    const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade});
+    const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade, seen});
     const uint32_t colour = 0xFFFFFF | uint32_t(alpha * 255) << 24;
     PrintTextHook({.text = bike.name, .size = 30, .colour = colour, .top = -height - raised});
 }
@@ -140,7 +150,8 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
             for (const int other : chosen)
                 if (isShown(other))
                     raised = std::max(raised, MakeRoom(bikes[i], bikes[other]));
-            DrawMarker(bikes[i], cache.ages[i], raised);
+            DrawMarker(bikes[i], cache.ages[i], raised,
+                       options.watched < 0 ? 1 : SeenBeside(bikes[i], bikes[size_t(options.watched)]));
             drawn = true;
         }
     }

@@ -36,6 +36,7 @@ struct MarkedBike
 struct MarkerOptions
 {
     bool people = true, computers = true; ///< whose names the player wants to see
+    int watched = -1;                     ///< the bike that the view follows; -1: none
 };
 
 /// After the scene, with its camera in force. The bikes are those of the race, in its order.

@@ -108,6 +108,23 @@ TEST_F(RiderMarkers, OneMoreInAFrameAndTwoInAll)
     EXPECT_EQ(Run(1), "") << "60 units are too far to start";
 }
 
+TEST_F(RiderMarkers, NoHelmetStandsInAName)
+{
+    bikes = {MakeBike("me", 5), MakeBike("a", 40)};
+    bikes[0].isSeen = false;
+    bikes[0].position.y = -1;
+    bikes[1].position.y = 5;
+    const MarkerOptions behindMe{.watched = 0};
+    Run(50, behindMe);
+    EXPECT_EQ(printedAlpha, 1) << "above the helmet";
+    bikes[1].position.y = -9; // down a hill
+    Run(1, behindMe);
+    EXPECT_EQ(printedAlpha, 0);
+    bikes[1].position.x = 15;
+    Run(1, behindMe);
+    EXPECT_EQ(printedAlpha, 1) << "beside it";
+}
+
 TEST_F(RiderMarkers, NamesAreForThoseWhoWantThem)
 {
     const struct
