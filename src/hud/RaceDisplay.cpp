@@ -22,7 +22,7 @@ struct Measures
     float letters;
 };
 static constexpr Measures measures[] = {
-    {0.030f, 0.035f, 0.058f, 0.058f, 0.082f, 0.026f, text},  // Whole
+    {0.030f, 0.035f, 0.058f, 0.058f, 0.070f, 0.024f, text},  // Whole
     {0.018f, 0.020f, 0.050f, 0.045f, 0.064f, 0.018f, label}, // Half
     {0.018f, 0.020f, 0.042f, 0.036f, 0.051f, 0.018f, label}, // Quarter
 };
@@ -201,23 +201,26 @@ static void DrawRevs(const Box2& box, float revs)
     }
 }
 
+constexpr float gearGap = 0.030f;
+
 static void DrawSpeed(const View& view, const RaceReadings& r)
 {
     const Measures& m = Of(view);
     const bool withUnit = view.kind != ViewKind::Quarter, onLeft = !withUnit && !view.onRight;
     const float gearWide = NumberWidth(1, m.gear), speedWide = NumberWidth(3, m.speed);
-    const float wide = gearWide + 0.022f + speedWide + (withUnit ? Width(r.unit, label) + 0.010f : 0);
+    const float wide = gearWide + gearGap + speedWide + (withUnit ? Width(r.unit, label) + 0.010f : 0);
     const float x = onLeft ? view.box.min.x + inset : view.box.max.x - inset - wide;
     const float bottom = view.box.max.y - m.bottom, top = bottom - m.gear - 0.012f - m.revs;
     DrawEdgeShade(view, !onLeft, wide + inset + 0.17f, top - 0.012f, view.box.max.y);
     DrawRevs({{x, top}, {x + wide, top + m.revs}}, r.revs);
 
+    // The gear has a plate of its own: it is no digit of the speed. Red, it is time to change up.
     constexpr int topGear = 6;
-    if (r.revs > 1 - float(highSegments) / revSegments && r.gear < topGear)
-        DrawLeaning({{x - 0.007f, bottom - m.gear - 0.007f}, {x + gearWide + 0.010f, bottom + 0.007f}}, red,
-                    digitSlope);
+    const bool isLate = r.revs > 1 - float(highSegments) / revSegments && r.gear < topGear;
+    DrawLeaning({{x - 0.005f, bottom - m.gear - 0.007f}, {x + gearWide + 0.013f, bottom + 0.007f}},
+                isLate ? red : Faded(steel, 0.3f), digitSlope);
     DrawNumber(r.gear ? std::to_string(r.gear) : "N", {x, bottom - m.gear}, m.gear, paper);
-    const float end = x + gearWide + 0.022f + speedWide;
+    const float end = x + gearWide + gearGap + speedWide;
     DrawNumber(std::to_string(r.speed), {end, bottom - m.speed}, m.speed, paper, true);
     if (withUnit)
         Print(r.unit, {end + 0.010f, bottom - 0.010f}, label, steel);
