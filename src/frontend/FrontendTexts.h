@@ -23,7 +23,7 @@ constexpr TextId textCopyOf = 1902;         ///< %1 is another profile
 constexpr TextId textProfileIsMade = 1903;  ///< %1 is its name, %2 how to ride
 constexpr TextId textProfileExists = 1904;  ///< %1
 constexpr TextId textProfileNotMade = 1905; ///< %1; %2 is LookupSaveAdvice()
-constexpr TextId textHowToRide = 1909; ///< what accelerates, brakes and steers
+constexpr TextId textHowToRide = 1909;      ///< what accelerates, brakes and steers
 
 // Single player
 

@@ -28,6 +28,7 @@ void ChooseNextTrack(int championship, std::function<void()> chosen)
 void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
 {
     const auto page = std::make_shared<SessionPresetsPage>(textNewGame, true);
+    page->championship = championship;
     page->skin = look::Skin(raceClasses[championship].light);
     const auto create = [=]
     {

@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "core/GameState.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
@@ -107,7 +108,9 @@ void ShowLobbyOptions()
             std::vector<MenuItem> items;
             for (const LobbyOption& option : options)
                 items.push_back({.text = LookupText(option.text), .disabled = !option.follow});
-            const auto page = std::make_shared<MenuScreen>(LookupText(textLobbyOptions), std::move(items));
+            const auto page = std::make_shared<MenuWithRider>(LookupText(textLobbyOptions), std::move(items));
+            page->whose = &GetPlayerProfile(pad);
+            page->championship = session->championship;
             if (ActivePlayers().size() > 1)
                 page->subtitle = GetPlayerProfile(pad).record.name;
             GoToScreen(

@@ -15,6 +15,8 @@ RiderChoice MenuWithRider::StagedRider() const
         return {};
     PlayerProfile& player = whose ? *whose : *players.front();
     const ProfileRecord& record = player.record;
+    if (championship >= 0)
+        return player.ChoiceForClass(championship);
     const bool isTimeTrial = frontendGameType == FrontendGameType::TimeTrial;
     return player.ChoiceForClass((isTimeTrial ? record.timeTrial : record.quickRace).championship);
 }

@@ -22,9 +22,9 @@ public:
     using MenuScreen::MenuScreen;
 
     PlayerProfile* whose = nullptr; ///< null: the first player
+    int championship = -1;          ///< of his bike; -1: of the race that is being chosen, or was chosen last
     std::string whyLocked;          ///< stands below the rows when one of them has a padlock
 
-    /// On the bike of the race that is being chosen, or was chosen last.
     RiderChoice StagedRider() const override;
 
 protected:

@@ -6,6 +6,7 @@
 #include "frontend/Frontend.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/RiderSelect.h"
 #include "frontend/SignOn.h"
 #include "gamedata/Profiles.h"
@@ -108,13 +109,31 @@ static void FindGames()
 
 // Opening
 
+/// Its rider changes bikes with the row.
+class ClassPage : public MenuWithRider
+{
+public:
+    ClassPage(std::vector<MenuItem> items, int first)
+        : MenuWithRider(LookupText(textClass), std::move(items)), first(first)
+    {
+    }
+    void Update() override
+    {
+        MenuWithRider::Update();
+        championship = first + selection;
+    }
+
+private:
+    const int first;
+};
+
 void ChooseClass(Session::Kind kind, int first, bool asksForTrack, Way way)
 {
     std::vector<MenuItem> items;
     for (int championship = first; championship < championshipCount; ++championship)
         items.push_back({LookupText(raceClasses[championship].name)});
     GoToScreen(
-        std::make_shared<MenuScreen>(LookupText(textClass), std::move(items)),
+        std::make_shared<ClassPage>(std::move(items), first),
         [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first, asksForTrack) : GoBack(); }, -1, way);
 }
 

@@ -163,7 +163,7 @@ protected:
         const TrackData& track = tracks[size_t(choices.Track())];
         DrawMenuTrackMap(track.index, {x, ContentMiddle() - 0.01f}, 2 * mapSize, choices.Flags() & 1);
         Print(track.locationName.Text(), {x, ContentMiddle() + 0.178f}, text, paper, Middle);
-        std::string facts = FormatText("%d%s", track.length, LookupText(textMetres)) + "   " +
+        std::string facts = FormatText("%d %s", track.length, LookupText(textMetres)) + "   " +
                             FormatText("%(%d)s", track.numTurns, LookupText(textCorners));
         if (choices.Class().hasWeather)
             facts += std::string("   ") + LookupText(textFirstWeather + TextId(choices.GetWeather()));

@@ -152,7 +152,7 @@ static std::pair<Colour, Colour> PickContrastingColours(const std::array<Colour,
     return {redDark, red};
 }
 
-void DrawRiderBanner(const RiderData& rider, float left, float right)
+Box2 DrawRiderBanner(const RiderData& rider, float left, float right)
 {
     constexpr float height = 0.05f, gap = 0.012f, stripe = 0.035f;
     const auto [main, accent] = PickContrastingColours(ColoursOf(rider));
@@ -162,6 +162,7 @@ void DrawRiderBanner(const RiderData& rider, float left, float right)
     const bool isBright = 3 * main.red + 6 * main.green + main.blue > 10 * 140;
     Print(rider.GetName(), {left + 0.03f, (top + bottom) / 2}, heading, isBright ? night : paper, Left,
           right - left - 2 * stripe - 0.03f);
+    return {{left, top}, {right, bottom}};
 }
 
 /// What must be done to earn a rider; empty when nobody knows.
@@ -241,11 +242,11 @@ void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
         return;
     const Box2 stage{{panelRight + 0.01f, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}};
     viewer.Draw(stage, spin.angle, spin.zoom);
-    DrawRiderBanner(*choice->rider, stage.min.x + 0.03f, 1 - margin);
+    const Box2 banner = DrawRiderBanner(*choice->rider, stage.min.x + 0.03f, 1 - margin - 0.02f);
     DrawDetails(*choice);
-    const float middle = (stage.min.y + stage.max.y) / 2;
+    const float middle = (banner.min.y + banner.max.y) / 2;
     if (selection > 0)
-        DrawScrollArrow({stage.min.x + 0.015f, middle}, {-1, 0});
+        DrawScrollArrow({banner.min.x - 0.012f, middle}, {-1, 0});
     if (selection + 1 < int(choices.size()))
-        DrawScrollArrow({1 - margin, middle}, {1, 0});
+        DrawScrollArrow({banner.max.x + 0.012f, middle}, {1, 0});
 }

@@ -38,6 +38,6 @@ private:
 };
 
 /// What both pages show below the rider: his name on a bar in his colours.
-void DrawRiderBanner(const RiderData& rider, float left, float right);
+Box2 DrawRiderBanner(const RiderData& rider, float left, float right);
 /// The flag of a country.
 std::unique_ptr<Texture> LoadFlag(Country country);

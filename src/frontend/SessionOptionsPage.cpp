@@ -212,7 +212,7 @@ private:
 // Presets
 
 SessionPresetsPage::SessionPresetsPage(TextId title, bool hasOwnRules)
-    : MenuScreen(LookupText(title), {}), hasOwnRules(hasOwnRules)
+    : MenuWithRider(LookupText(title), {}), hasOwnRules(hasOwnRules)
 {
 }
 
@@ -239,7 +239,9 @@ void PrepareSessionRaces(int championship)
 
 static void ChoosePreset(int championship)
 {
-    GoToScreen(std::make_shared<SessionPresetsPage>(textLoadPreset, false),
+    const auto page = std::make_shared<SessionPresetsPage>(textLoadPreset, false);
+    page->championship = championship;
+    GoToScreen(page,
                [=](int row)
                {
                    if (row >= 0)

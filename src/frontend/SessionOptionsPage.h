@@ -2,8 +2,8 @@
 // What a session rides and how it counts. Its host chooses before it begins and between races.
 
 #include "core/Texts.h"
+#include "frontend/MenuWithRider.h"
 #include "gamedata/SessionOptions.h"
-#include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 
 // The choices of an option, in the order of its values
@@ -31,7 +31,7 @@ void ShowOwnRules(int championship);
 void PrepareSessionRaces(int championship);
 
 /// The rules that have a name, with a row for others if it is wanted. The result is the preset's number.
-class SessionPresetsPage : public MenuScreen
+class SessionPresetsPage : public MenuWithRider
 {
 public:
     SessionPresetsPage(TextId title, bool hasOwnRules);

@@ -95,7 +95,7 @@ float DrawTrackPanel(float x, float y, const TrackData& track)
     const float second = x + 0.125f;
     if (IsOpenTrack(track.index))
     {
-        Print(FormatText("%d%s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
+        Print(FormatText("%d %s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
         Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
     }
     else
