@@ -85,10 +85,14 @@ static std::vector<Note> NotesOf(const Player& player, const Score& score,
                                  const std::vector<Passage>& passages)
 {
     const float sixteenth = 15 / score.tempo;
+    // People are never quite on the beat, nor equally strong. The kick holds them together.
+    const float loose = player.name == "kick" ? 0 : 1;
+    Chance hand(SeedOf(player.name));
     std::vector<Note> notes;
     const auto addBar = [&](const Passage& passage, int bar, const Line& line)
     {
         const std::vector<Chord>& chords = passage.section->bars[size_t(bar)];
+        const float level = FromDecibels(passage.section->level);
         for (int at = 0; at < 16; ++at)
             for (const Step& step : line.steps)
             {
@@ -98,8 +102,12 @@ static std::vector<Note> NotesOf(const Player& player, const Score& score,
                 const int place = passage.start + 16 * bar + at;
                 const float late = place % 2 ? score.swing : 0;
                 for (const int key : KeysOf(step, chord, player.from))
-                    notes.push_back({(float(place) + late) * sixteenth, float(step.length) * sixteenth,
-                                     PitchOfKey(float(key)), StrengthOf(step, at), place});
+                {
+                    const float start = (float(place) + late) * sixteenth + loose * hand.Between(0, 0.008f);
+                    const float strength = StrengthOf(step, at) * (1 + loose * hand.Signed() * 0.12f);
+                    notes.push_back({start, float(step.length) * sixteenth, PitchOfKey(float(key)),
+                                     strength * level, place});
+                }
             }
     };
     for (const Passage& passage : passages)
@@ -145,12 +153,14 @@ static Sides Perform(const Player& player, const std::vector<Note>& notes, const
                 PlayLayers(player.sound, player.file, sound[side], take);
                 FadeEnds(sound[side], rate, 0, 0.01f);
             }
+        // Each ear hears some of the other side: what is only left and right has no middle.
+        const Wave &left = sound[0], &right = sound[player.stereo ? 1 : 0];
+        const float own = 0.7f * note.strength, other = 0.3f * note.strength;
         const size_t start = size_t(note.start * rate);
-        for (size_t side = 0; side < 2; ++side)
+        for (size_t i = 0; i < left.size() && start + i < frames; ++i)
         {
-            const Wave& wave = sound[player.stereo ? side : 0];
-            for (size_t i = 0; i < wave.size() && start + i < frames; ++i)
-                sides[side][start + i] += wave[i] * note.strength;
+            sides[0][start + i] += own * left[i] + other * right[i];
+            sides[1][start + i] += own * right[i] + other * left[i];
         }
     }
     return sides;
@@ -314,13 +324,15 @@ std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
     for (Wave& wave : mix)
     {
         Filter ground, air;
+        Smoother top;
         ground.Tune(28, 0.7f, rate);
         air.Tune(1500, 0.5f, rate);
+        top.Tune(8000, rate);
         for (float& x : wave)
         {
             ground.Step(x);
             air.Step(ground.high);
-            x = ground.high + air.high; // 6 dB more on top
+            x = top.Step(ground.high + air.high); // 6 dB more where it shines, less where it would hiss
         }
         FadeEnds(wave, rate, 0, 0.1f);
     }
