@@ -33,11 +33,11 @@ protected:
         cameras[0].target = ride->bikes.back().get();
         LoadRaceSounds();
     }
-    /// A tick with what is heard of it. The camera stays behind its bike, if it has one.
+    /// A tick with what is heard of it. The camera stays behind its bike, if it has one and isn't television's.
     std::vector<float> Listen()
     {
         Tick(*ride);
-        if (Camera& camera = cameras[0]; camera.target)
+        if (Camera& camera = cameras[0]; camera.target && camera.mode != CameraTrackside)
         {
             const BikePose& bike = camera.target->pose;
             camera.positionDelta = bike.frameMove;
@@ -165,7 +165,7 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
     BeginAlone();
     Listen(60 * 5);
     Camera& camera = cameras[0];
-    const RaceBike& bike = *camera.target;
+    RaceBike& bike = *camera.target;
     camera = {};
     camera.mode = CameraFree;
     const auto listenFrom = [&](float metresLeft)
@@ -175,6 +175,7 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
         {
             camera.forward = bike.pose.heading;
             camera.position = bike.pose.position + bike.Side() * metresLeft;
+            camera.position.y = bike.pose.position.y; // also while it leans
             heard = Listen();
         }
         return heard;
@@ -184,6 +185,15 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
     EXPECT_GT(Level(fromLeft, 1), Level(fromLeft, 0) + 10);
     EXPECT_GT(Level(fromRight, 0), Level(fromRight, 1) + 10);
     EXPECT_LT(Level(fromAfar, 1), Level(fromLeft, 1) - 10);
+
+    // Television follows a bike with its microphone. It comes and goes, but never falls silent.
+    camera.mode = CameraTrackside;
+    camera.target = &bike;
+    double fading = 0;
+    constexpr int rounds = 8; // the rider opens and shuts the throttle
+    for (int i = 0; i < rounds; ++i)
+        fading += (Level(listenFrom(10), 1) - Level(listenFrom(200), 1)) / rounds;
+    EXPECT_NEAR(fading, 8, 4);
 }
 
 TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)

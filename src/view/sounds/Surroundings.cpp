@@ -39,6 +39,13 @@ enum Side
 };
 constexpr Side sides[] = {Left, Right};
 
+/// The same loop sounds on both sides, but not equally long: they never meet again in the same way, and nobody recognises a
+/// shout or a drop.
+static float LoopPitch(Side side)
+{
+    return side == Left ? 1 : 0.9f;
+}
+
 static struct
 {
     SoundLoop grid[2], start[2], background[2], cheer[2], tannoy[2];
@@ -75,10 +82,9 @@ static void UpdateField(const Race& race)
     for (const Side side : sides)
     {
         if (waits)
-            around.grid[side].Play(Sample::GridLoop, {.pitch = side == Left ? 1 : 0.9f,
-                                                      .volume = volume,
-                                                      .fadeIn = shortFade,
-                                                      .gains = fieldGains[side]});
+            around.grid[side].Play(
+                Sample::GridLoop,
+                {.pitch = LoopPitch(side), .volume = volume, .fadeIn = shortFade, .gains = fieldGains[side]});
         else
             around.grid[side].End();
 
@@ -110,7 +116,7 @@ static void UpdateSungField(const Race& race)
     const float volume = GridVolume(race) * (lights ? std::clamp(1 + clock / 960, 0.75f, 1.0f) : 0.666f);
     for (const Side side : sides)
         if (waits || lights)
-            around.grid[side].Play(Sample::BrringRevs, {.pitch = pitch * (side == Left ? 1 : 0.9f),
+            around.grid[side].Play(Sample::BrringRevs, {.pitch = pitch * LoopPitch(side),
                                                         .volume = volume,
                                                         .fadeIn = shortFade,
                                                         .gains = fieldGains[side]});
@@ -169,7 +175,10 @@ static void PlayCrowd(SoundLoop& loop, Sample sample, float volume, Side side)
     const bool begins = !loop;
     if (volume <= inaudible)
         return loop.End(crowdTweaks.fadeTime);
-    loop.Play(sample, {.volume = volume, .fadeIn = crowdTweaks.fadeTime, .gains = CrowdGains(side)});
+    loop.Play(sample, {.pitch = LoopPitch(side),
+                       .volume = volume,
+                       .fadeIn = crowdTweaks.fadeTime,
+                       .gains = CrowdGains(side)});
     // Other people stand on the other side.
     if (begins && loop && side == Right)
         loop->MoveTo(float(DataOf(sample).FrameCount()) / float(2 * DataOf(sample).rate));
@@ -187,7 +196,8 @@ static void UpdateCrowd(const Race& race)
     {
         const float own = CrowdAt(*bike, side), other = CrowdAt(*bike, side == Left ? Right : Left);
         around.tannoy[side].Play(
-            Sample::Tannoy, {.volume = std::max(float(crowdTweaks.leastTannoy), own) * TunnelDamping(*bike),
+            Sample::Tannoy, {.pitch = LoopPitch(side),
+                             .volume = std::max(float(crowdTweaks.leastTannoy), own) * TunnelDamping(*bike),
                              .gains = CrowdGains(side)});
         const float present = std::min(1.0f, own + other / 4);
         const float background = present - (lies ? crowdTweaks.crashBackground : 0.0f);
@@ -225,7 +235,6 @@ static bool HasCrowd()
     }
 }
 
-/// Two loops of different length: they never meet again in the same way, and no drop is recognised.
 static void UpdateRain()
 {
     if (raceSettings.weather != Weather::Rainy)
@@ -241,7 +250,7 @@ static void UpdateRain()
     for (const Side side : sides)
         around.rain[side].Play(
             Sample::Rain,
-            {.pitch = side == Left ? 1 : 0.87f, .volume = std::max(0.0f, volume), .gains = {1, 1, 1, 1, 1}});
+            {.pitch = LoopPitch(side), .volume = std::max(0.0f, volume), .gains = {1, 1, 1, 1, 1}});
 }
 
 void UpdateSurroundings(const Race& race)
