@@ -156,11 +156,12 @@ static Sides Perform(const Player& player, const std::vector<Note>& notes, const
         // Each ear hears some of the other side: what is only left and right has no middle.
         const Wave &left = sound[0], &right = sound[player.stereo ? 1 : 0];
         const float own = 0.7f * note.strength, other = 0.3f * note.strength;
-        const size_t start = size_t(note.start * rate);
-        for (size_t i = 0; i < left.size() && start + i < frames; ++i)
+        size_t at = size_t(note.start * rate) % frames;
+        for (size_t i = 0; i < left.size(); ++i)
         {
-            sides[0][start + i] += own * left[i] + other * right[i];
-            sides[1][start + i] += own * right[i] + other * left[i];
+            sides[0][at] += own * left[i] + other * right[i];
+            sides[1][at] += own * right[i] + other * left[i];
+            at = at + 1 == frames ? 0 : at + 1;
         }
     }
     return sides;
@@ -219,6 +220,16 @@ static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
     return shadow;
 }
 
+/// The game plays a piece again and again: what still sounds at its end is heard in its beginning. `step` gets each frame, and
+/// before them the last seconds, not to be heard, which fill rooms and echoes.
+template <class Step>
+static void GoAround(size_t frames, Step&& step)
+{
+    constexpr size_t lead = size_t(4 * rate);
+    for (size_t k = 0; k < lead + frames; ++k)
+        step((k + frames - lead % frames) % frames, k >= lead);
+}
+
 /// Answers left and right by turns, three sixteenths apart.
 static void AddEcho(const Sides& sent, Sides& mix, float sixteenth)
 {
@@ -227,31 +238,34 @@ static void AddEcho(const Sides& sent, Sides& mix, float sixteenth)
     Filter low, high;
     low.Tune(3200, 0.7f, rate);
     high.Tune(350, 0.7f, rate);
-    for (size_t i = 0; i < mix[0].size(); ++i)
-    {
-        const float a = left.At(frames - 1), b = right.At(frames - 1);
-        low.Step(0.5f * (sent[0][i] + sent[1][i]) + 0.55f * b);
-        high.Step(low.low);
-        left.Put(high.high);
-        right.Put(a);
-        mix[0][i] += a + 0.2f * b;
-        mix[1][i] += b + 0.2f * a;
-    }
+    GoAround(mix[0].size(),
+             [&](size_t i, bool isHeard)
+             {
+                 const float a = left.At(frames - 1), b = right.At(frames - 1);
+                 low.Step(0.5f * (sent[0][i] + sent[1][i]) + 0.55f * b);
+                 high.Step(low.low);
+                 left.Put(high.high);
+                 right.Put(a);
+                 mix[0][i] += isHeard ? a + 0.2f * b : 0;
+                 mix[1][i] += isHeard ? b + 0.2f * a : 0;
+             });
 }
 
 static void AddRoom(const Sides& sent, Sides& mix, float seconds)
 {
-    const size_t before = size_t(0.022f * rate); // the nearest wall is some way off
+    const size_t frames = mix[0].size(), way = size_t(0.022f * rate); // to the nearest wall
     for (size_t side = 0; side < 2; ++side)
     {
         Room room(seconds, rate, 11 + side);
         Filter rumble;
         rumble.Tune(220, 0.7f, rate);
-        for (size_t i = before; i < mix[0].size(); ++i)
-        {
-            rumble.Step(0.75f * sent[side][i - before] + 0.25f * sent[1 - side][i - before]);
-            mix[side][i] += room.Step(rumble.high);
-        }
+        GoAround(frames,
+                 [&](size_t i, bool isHeard)
+                 {
+                     rumble.Step(0.75f * sent[side][i] + 0.25f * sent[1 - side][i]);
+                     const float answer = room.Step(rumble.high);
+                     mix[side][(i + way) % frames] += isHeard ? answer : 0;
+                 });
     }
 }
 
@@ -328,13 +342,15 @@ std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
         ground.Tune(28, 0.7f, rate);
         air.Tune(1500, 0.5f, rate);
         top.Tune(8000, rate);
-        for (float& x : wave)
-        {
-            ground.Step(x);
-            air.Step(ground.high);
-            x = top.Step(ground.high + air.high); // 6 dB more where it shines, less where it would hiss
-        }
-        FadeEnds(wave, rate, 0, 0.1f);
+        GoAround(frames,
+                 [&](size_t i, bool isHeard)
+                 {
+                     ground.Step(wave[i]);
+                     air.Step(ground.high);
+                     // 6 dB more where it shines, less where it would hiss
+                     const float mastered = top.Step(ground.high + air.high);
+                     wave[i] = isHeard ? mastered : wave[i];
+                 });
     }
     const float gain = FromDecibels(-15 - LoudnessOf(mix, rate));
     for (Wave& wave : mix)
