@@ -17,6 +17,8 @@
 #include "view/cameras/Camera.h"
 #include "view/effects/TrackAir.h"
 
+#include <cmath>
+
 constexpr uint8_t counted = 0x1F, tagged = 0xE0, everybody = shadowless; ///< in the stencil
 
 static constexpr int flat[] = {SHADER_FLAT}, skinnedFlat[] = {SHADER_SKINNED}, volume[] = {SHADER_SHADOW},
@@ -177,7 +179,8 @@ void DrawModelShadow(const std::function<void(uint32_t word)>& drawVolume, uint8
     FillCounted(Blended(BLEND_XLU), PackColour(0, 0, 0, strength));
 }
 
-static void DarkenShadowedPixels()
+/// Once for each of so many shadows that lie over one another.
+static void DarkenShadowedPixels(int layers)
 {
     const auto& colour = trackView.light.shadow;
     const auto byte = [](float value) { return int(value * 255 + 0.5f); };
@@ -186,6 +189,7 @@ static void DarkenShadowedPixels()
         strength /= 2;
     if (scene.shadow.showAlpha)
         return FillCounted(Blended(BLEND_OPAQUE), PackColour(255, 255, 255, 255));
+    strength = int(255 * (1 - std::pow(1 - float(strength) / 255, 1 / float(layers))) + 0.5f);
     FillCounted(Blended(BLEND_XLU),
                 PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
 }
@@ -276,12 +280,8 @@ static void DrawRiderShadow(const FlatLight& light, DetailRecord& record)
                    [&](uint32_t word) { mesh.DrawSkinned(bones, 0, word); });
 }
 
-static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
+static void DrawShadows(const Camera& camera, const FlatLight& light)
 {
-    Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);
-    if (way.y > 0)
-        way = -way;
-    const FlatLight light{mode, way, camera.position};
     for (DetailRecord& record : detailLists.bikes)
         if (record.shadowLevel >= 0)
             DrawBikeShadow(light, record);
@@ -291,8 +291,26 @@ static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
     if (const auto host = FindGridHost(camera))
         DrawFlatShadow(light, nullptr, host->frame, host->frame.translation + Vector3{0, 1, 0},
                        [&](uint32_t word) { host->shadow.DrawSkinned(host->bones, 0, word); });
-    if (mode != StencilNone)
-        DarkenShadowedPixels();
+}
+
+/// The sun is no point: in fine detail, shadows from several places on it make soft edges, the softer the higher
+/// the caster.
+static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
+{
+    Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);
+    if (way.y > 0)
+        way = -way;
+    constexpr float sunRadius = 0.018f;
+    static constexpr Vector3 places[] = {{1, 0, 0}, {-0.5f, 0, 0.866f}, {-0.5f, 0, -0.866f}};
+    const bool isSoft = mode != StencilNone && ScaleForViewCount(lod.shadowBias, 1) > 75;
+    const int layers = isSoft ? int(std::size(places)) : 1;
+    for (int i = 0; i < layers; ++i)
+    {
+        const Vector3 from = isSoft ? Vec3Normalise(way + places[i] * sunRadius) : way;
+        DrawShadows(camera, {mode, from, camera.position});
+        if (mode != StencilNone)
+            DarkenShadowedPixels(layers);
+    }
     SetWorldMatrix({});
 }
 
