@@ -118,13 +118,15 @@ vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
     return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
 
-// 0f: the dry road against the light.
+// 0f: the dry road against the light. Alpha says how much it shines: by night more, in the colours of the street.
 vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
 {
     vec3 seen = normalize(at.xyz);
     float glance = pow(1.0 - abs(seen.y), 4.0);
-    vec2 there = vec2(0.5 + 0.5 * seen.x, 0.5 - 0.5 * abs(seen.y));
-    return vec4(below.rgb + texture(sky, there).rgb * glance * 0.35, below.a);
+    vec2 there = vec2(abs(atan(seen.x, seen.z)) / 3.14159, 0.5 - 0.5 * abs(seen.y));
+    vec4 light = texture(sky, there);
+    onTop = light.rgb * (light.a * glance * (0.4 + 1.5 * min(below.g, 0.5)));
+    return below;
 }
 
 // 10, 16, 19 and 1c: as it is, whatever the light.

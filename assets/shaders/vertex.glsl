@@ -113,14 +113,13 @@ void Wet()
     place[1] = vec4(position.w + position.x, position.w + position.y, camera.y - point.y, 2.0 * position.w);
 }
 
-// A dry road that shines against the light. Texture 1 is the sky; its place is the way from the viewer: sideways, up
-// and ahead, all of which change evenly over a triangle however large it is.
+// A dry road that shines against the light. Texture 1 is what stands around the track; its place is the way from the
+// viewer, which changes evenly over a triangle however large it is.
 void Sunny()
 {
     Gouraud();
     PlaceAround(1);
-    vec3 way = point - camera;
-    place[1] = vec4(dot(way, sideways), way.y, dot(way, vec3(-sideways.z, 0.0, sideways.x)), 1.0);
+    place[1] = vec4(point - camera, 1.0);
 }
 
 // Windows. Texture 1 is what they mirror.

@@ -132,10 +132,8 @@ void Scenery::AddBale(const Vector3& place, int seed)
 /// Where no mower gets: at the foot of rails and cushions.
 void Scenery::BuildEdgeGrass()
 {
-    if (circuit.city)
-        return;
     for (const Side side : {Side::Left, Side::Right})
-        for (double along = 0; along < land.course.Length(); along += 2.1)
+        for (double along = 0; along < land.course.Length(); along += 1.3)
         {
             const int seed = int(along * 10) + int(side);
             const Margin margin = land.roadside.At(along, side);
@@ -143,11 +141,11 @@ void Scenery::BuildEdgeGrass()
                 Noise(along / 30, int(side) * 3.5, 138) < -0.25)
                 continue;
             const double away =
-                margin.barrier + (Chance(seed, 2, 137) < 0.5f ? -0.25 : 0.7) + 0.3 * Chance(seed, 3, 137);
+                margin.barrier + (Chance(seed, 2, 137) < 0.5f ? -0.5 : 0.7) + 0.25 * Chance(seed, 3, 137);
             const Vector3 foot = Beside(along, side, away).origin - Vector3{0, 0.05f, 0};
-            const float size = 0.42f + 0.4f * Chance(seed, 4, 137);
+            const float size = 0.28f + 0.4f * Chance(seed, 4, 137);
             AddCard("plants", foot, 1.5f * size, size, {(2.01f + float(seed & 1)) / 4, 0.505f},
                     {(2.99f + float(seed & 1)) / 4, 0.748f}, Near,
-                    Tint{0.74f, 0.80f, 0.58f} * (0.85f + 0.3f * Chance(seed, 5, 137)));
+                    Tint{0.52f, 0.61f, 0.37f} * (0.85f + 0.3f * Chance(seed, 5, 137)));
         }
 }

@@ -143,15 +143,16 @@ std::vector<Vector3> LandMesh::FindNormals() const
 
 void LandMesh::Build(Shape& shape, std::vector<SurfaceTriangle>& surfaces) const
 {
-    constexpr float seaFloor = -3; // deeper ground is never seen
-    constexpr double ridden = 130; // metres from the road that a bike may get to
+    constexpr float seaFloor = -3;                // deeper ground is never seen
+    constexpr double ridden = 130;                // metres from the road that a bike may get to
+    const float tile = land.circuit.city ? 4 : 8; // metres of paving and of grass
     const std::vector<Vector3> normals = FindNormals();
     for (size_t i = 0; i < places.size(); ++i)
     {
         const float sand = float(land.Sand(places[i]));
         shape.Add({.place = places[i],
                    .normal = Vec3Normalise(normals[i]),
-                   .texture = {places[i].x / 4, places[i].z / 4},
+                   .texture = {places[i].x / tile, places[i].z / tile},
                    .light = {},
                    .tint = Mix(land.Colour(places[i], land.course.Find(places[i])), {}, sand),
                    .alpha = sand});

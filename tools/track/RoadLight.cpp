@@ -1,5 +1,7 @@
 #include "RoadLight.h"
 
+#include "Materials.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -94,11 +96,11 @@ Tint RoadLight::Tarmac(double along, double right) const
     const double work = std::min(0.45 + std::fabs(ridden.effort) / 14 + std::fabs(ridden.bend) * 14, 1.0);
     // A groove where most bikes ride, under a broad veil.
     const double rubber = work *
-                          (0.17 * std::exp(-beside * beside / 5) + 0.07 * std::exp(-beside * beside / 0.5)) *
+                          (0.21 * std::exp(-beside * beside / 4) + 0.13 * std::exp(-beside * beside / 0.6)) *
                           (1 + 0.35 * Fractal(along / 60, beside * 0.8, 2, 96));
 
-    constexpr double laneWidth = 4.2;
-    const double lane = (right - 0.4) / laneWidth, toSeam = std::fabs(lane - std::round(lane)) * laneWidth;
+    const double lane = (right - firstLane) / laneWidth,
+                 toSeam = std::fabs(lane - std::round(lane)) * laneWidth;
     const double seam = 0.055 * (1 - SmoothStep(0.03, 0.10, toSeam));
     const double laid = 0.05 * (Chance(int(std::floor(lane + 0.5)), int(along / 260), 97) - 0.5) +
                         0.10 * (Chance(int((along + 40) / 420), 0, 106) - 0.5);
@@ -108,17 +110,17 @@ Tint RoadLight::Tarmac(double along, double right) const
     return Tint{} * float((1 - rubber) * (1 - seam + laid + streaks));
 }
 
-/// The land's own colour, dusty beside the road.
+/// The land's own colour, and that of bare earth beside the road.
 Tint RoadLight::Verge(const CrossSection& cut, const Spot& spot) const
 {
     if (isNight)
         return {};
     const double beside =
         std::min(std::fabs(spot.right - cut.right[LeftEdge]), std::fabs(spot.right - cut.right[RightEdge]));
-    const double dust =
-        std::exp(-beside / 0.8) * (0.75 + 0.5 * Fractal(cut.along / 3.1, spot.right * 1.3, 3, 105));
-    return Mix(land.Colour(spot.place, {cut.along, spot.right, std::fabs(spot.right)}), Hex(0xD9C49A),
-               float(std::clamp(dust, 0.0, 0.8)));
+    const double earth =
+        std::exp(-beside / 0.9) * (0.85 + 0.9 * Fractal(cut.along / 2.3, spot.right * 1.3, 3, 105));
+    return Mix(land.Colour(spot.place, {cut.along, spot.right, std::fabs(spot.right)}), Hex(0xC0B4A0),
+               float(std::clamp(earth, 0.0, 0.9)));
 }
 
 /// The light map lies over what a wet road mirrors, too, and must not darken it like the road itself. Most is

@@ -71,6 +71,7 @@ static Tint Town(float u, float height, const Tint& sky)
 
 /// What paint, windows and the road against the light mirror: a sky without edges, a dark line of trees or a town by
 /// night, the ground.
+/// Alpha says how much the road shines.
 static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
 {
     constexpr int size = 128, reach = 9;
@@ -99,7 +100,7 @@ static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
             {
                 const Tint above = seen[int(v * size) * size + int(u * size)];
                 if (!isNight)
-                    return Pixel{above};
+                    return Pixel{above, 0.32f};
                 // Soft and drawn out, as asphalt and lacquer show lights.
                 constexpr int across = 5, upwards = 9;
                 Tint town{0, 0, 0};
@@ -109,7 +110,7 @@ static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
                     town = town + Town(std::fmod(u + 1 + 0.005f * float(i % across - across / 2), 1.0f),
                                        std::max(height, 0.0f), above);
                 }
-                return Pixel{town * (1.0f / (across * upwards))};
+                return Pixel{town * (1.0f / (across * upwards)), 0.8f};
             }
             const float trees = 0.51f + 0.02f * Fractal(u * 16, 0.5, 3, 400, 16);
             return Pixel{v < trees ? Hex(0x39452F) : Mix(Hex(0x6A6C70), Hex(0x34353A), 2 * v - 1)};

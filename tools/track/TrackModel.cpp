@@ -143,10 +143,14 @@ void ModelMaker::Add(const Shape& shape, const VertexLights& lights)
                           .colours = {light[0], light[1], light[2]},
                           .sideways = vertex.sideways};
             for (size_t layer = 1; layer < layers.size(); ++layer)
-                corners[k].texture[layer] = std::string_view(layers[layer].texture) == "light"
-                                                ? vertex.light
-                                                : TexturePoint{vertex.texture.u * layers[layer].repeats,
-                                                               vertex.texture.v * layers[layer].repeats};
+            {
+                const auto& [texture, operation, ownPlace, repeats] = layers[layer];
+                corners[k].texture[layer] =
+                    std::string_view(texture) == "light" ? vertex.light
+                    : std::string_view(texture) == "wear"
+                        ? vertex.wear
+                        : TexturePoint{vertex.texture.u * repeats, vertex.texture.v * repeats};
+            }
         }
         if (!std::isfinite(Dot(middle, middle)))
             throw std::runtime_error("a corner of \"" + shape.material + "\" lies nowhere");
