@@ -85,13 +85,14 @@ static Vector3 FindOnScreen(const Vector3& place)
     return {along(0) / wide, along(1) / wide, along(2)};
 }
 
-/// How far a name rises to leave another one below it readable.
+/// How far a name rises to leave another one below it readable, also from a little below that one: riders side by side
+/// would change places all the time.
 static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
 {
     constexpr float length = 0.3f, soft = 0.1f; // names pass each other without a jump
     const Vector3 way = FindOnScreen(PlaceOf(bike)) - FindOnScreen(PlaceOf(below));
     const float share = std::clamp((length - std::abs(way.x)) / soft, 0.0f, 1.0f);
-    return way.y > 0 ? share * std::max(height - way.y, 0.0f) : 0;
+    return share * std::max(std::min(height - way.y, 2 * (way.y + 2 * height)), 0.0f);
 }
 
 /// How much of a name there is beside the rider whom the view follows: half a word is worse than none.
@@ -148,7 +149,7 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
         {
             float raised = 0;
             for (const int other : chosen)
-                if (isShown(other))
+                if (other < i && isShown(other))
                     raised = std::max(raised, MakeRoom(bikes[i], bikes[other]));
             DrawMarker(bikes[i], cache.ages[i], raised,
                        options.watched < 0 ? 1 : SeenBeside(bikes[i], bikes[size_t(options.watched)]));

@@ -172,7 +172,12 @@ TEST_F(RiderMarkers, StandAboveEachOther)
     Run(1);
     std::swap(bikes[0].player, bikes[1].player); // so that the second starts, too
     ASSERT_EQ(Run(50), "ab");
-    EXPECT_GT(std::abs(tops[0] - tops[1]), letters * 0.99f);
+    for (const float height : {0.9f, 1.1f}) // over bumps no name changes places with another one
+    {
+        bikes[1].position.y = height;
+        Run(1);
+        EXPECT_GT(tops[1] - tops[0], letters * 0.99f);
+    }
     bikes[1].position.x = 8;
     Run(1);
     EXPECT_LT(std::abs(tops[0] - tops[1]), letters / 2) << "beside each other";
