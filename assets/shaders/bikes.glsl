@@ -120,7 +120,8 @@ vec4 tex_normal_map()
     vec3 bump = texture(stage3, place[0].xy).xyz * 2.0 - 1.0;
     float sunny = dot(bump, vec3(place[1].zw, s.sunny));
     s.glint += 0.4 * s.facing * (sunny - s.sunny); // the folds break the glint, or it would run along whole limbs
-    return vec4(sqrt(texel.rgb * texel.rgb * Daylight(s, sunny) + Sun(s) * 0.4), texel.a * c[1].z);
+    float sky = clamp(1.0 + 0.9 * (sunny - s.sunny), 0.3, 1.6) * smoothstep(0.3, 1.0, bump.z); // it is where the sun is
+    return vec4(sqrt(texel.rgb * texel.rgb * Daylight(s, sunny) * sky + Sun(s) * 0.4), texel.a * c[1].z);
 }
 
 // A ghost is light without a body.

@@ -31,7 +31,7 @@ struct Detail
     size_t suit, gloves, shell, glass;
 };
 constexpr Detail details[] = {
-    {"high", 4000, 1100, 760, 440}, {"mid", 760, 130, 180, 80}, {"low", 180, 36, 50, 0}};
+    {"high", 4200, 1100, 1100, 440}, {"mid", 760, 130, 180, 80}, {"low", 180, 36, 50, 0}};
 
 class Rider
 {
