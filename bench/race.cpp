@@ -1,18 +1,13 @@
 // Links: race
 
 #include "../tests/race/Spectator.h"
-#include "../tests/race/WholeRace.h"
+#include "RaceTable.h"
 
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
 #include <ctime>
 #include <numeric>
 #include <span>
-#include <sys/wait.h>
-#include <unistd.h>
 
-// What races are like: a line of figures for each, ridden in processes of their own
+// What races are like: a line of figures for each
 
 static void PrintHead()
 {
@@ -57,68 +52,20 @@ static void RideRace(const RaceChoice& choice)
         spectator.IsOver() ? "" : "  NOT FINISHED");
 }
 
-static void PrintTable(const std::vector<RaceChoice>& choices, int processes)
-{
-    PrintHead();
-    std::fflush(stdout);
-    int running = 0;
-    for (const RaceChoice& choice : choices)
-    {
-        if (running == processes)
-        {
-            wait(nullptr);
-            --running;
-        }
-        if (fork() == 0)
-        {
-            RideRace(choice);
-            std::fflush(stdout);
-            _exit(0);
-        }
-        ++running;
-    }
-    while (running-- > 0)
-        wait(nullptr);
-}
-
-/// "table track=tokyoex_2004 weather=2 difficulty=4 laps=10 seeds=3 processes=4 ai/speed/fudge=0.8": what is not
-/// named is ridden in all its kinds; other words are settings.
+/// "table track=tokyoex_2004 weather=2 difficulty=4 laps=10 seeds=3 processes=4 ai/speed/fudge=0.8"
 static void RunTable(int argc, char** argv)
 {
-    std::vector<const char*> ridden{"lemans_2004", "tokyoex_2004"};
-    std::vector<int> weathers{0, 1, 2}, difficulties{1, 2, 3, 4};
-    int laps = 3, seeds = 1, processes = 2;
-    for (int i = 2; i < argc; ++i)
-    {
-        const char* const value = std::strchr(argv[i], '=');
-        const auto is = [&](const char* name)
-        {
-            return value && std::strncmp(argv[i], name, size_t(value - argv[i])) == 0 &&
-                   std::strlen(name) == size_t(value - argv[i]);
-        };
-        if (is("track"))
-            ridden = {value + 1};
-        else if (is("weather"))
-            weathers = {std::atoi(value + 1)};
-        else if (is("difficulty"))
-            difficulties = {std::atoi(value + 1)};
-        else if (is("laps"))
-            laps = std::atoi(value + 1);
-        else if (is("seeds"))
-            seeds = std::atoi(value + 1);
-        else if (is("processes"))
-            processes = std::atoi(value + 1);
-        else
-            ExecuteConfigLine(argv[i], false, true);
-    }
+    RaceTable table;
+    table.Read(argc - 2, argv + 2);
     std::vector<RaceChoice> choices;
-    for (const char* track : ridden)
-        for (const int weather : weathers)
-            for (const int difficulty : difficulties)
-                for (int seed = 1; seed <= seeds; ++seed)
+    for (const char* const track : table.tracks)
+        for (const Weather weather : table.weathers)
+            for (const AIDifficulty difficulty : table.difficulties)
+                for (int i = 0; i < table.seeds; ++i)
                     choices.push_back(
-                        {track, Weather(weather), AIDifficulty(difficulty), laps, 20, uint64_t(seed)});
-    PrintTable(choices, processes);
+                        {track, weather, difficulty, table.laps, 20, uint64_t(table.firstSeed + i)});
+    PrintHead();
+    table.Print(choices.size(), [&](size_t i) { RideRace(choices[i]); });
 }
 
 // A race as fast as the machine can

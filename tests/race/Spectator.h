@@ -37,6 +37,9 @@ public:
         int falls = 0;
         int knocks = 0;       ///< by another bike, one a second at most
         int hardKnocks = 0;   ///< those that push a bike off its way
+        float leaning = 0;    ///< the longest time in touch with other bikes, seconds
+        float riding = 0;     ///< seconds on the bike, from the tenth of the race on
+        float company = 0;    ///< those of them with another one within 30 metres
         float offRoad = 0;    ///< seconds where it costs time, beyond the kerbs
         float crawling = 0;   ///< seconds nearly standing, though nothing had happened
         float finish = 0;     ///< seconds since the start; 0 while riding
@@ -48,11 +51,13 @@ public:
     private:
         friend Spectator;
         int lap = 0, lapStart = 0, lastKnock = 0;
+        int touchStart = 0, lastTouch = -60;
         bool fellInLap = true; // the first lap begins from rest
     };
 
     const Race& race;
     std::vector<Bike> bikes;
+    const Bike& Of(const RaceBike& bike) const { return bikes[Number(bike)]; }
     int overtakes = 0; ///< between bikes that both ride on
     int leaders = 0;   ///< changes at the front
 
@@ -135,18 +140,37 @@ private:
             seen.hardKnocks += body.hardestHit > 4;
             seen.lastKnock = race.clock;
         }
+        WatchTouch(body, seen);
         const float speed = Vec3Length(body.linearVelocity);
         seen.topSpeed = std::max(seen.topSpeed, speed * 3.6f);
         if (body.crashed || race.clock < 600)
             return;
+        seen.riding += tick;
         seen.offRoad += bike.isPenalised ? tick : 0;
         seen.crawling += speed < 4 ? tick : 0;
+        const auto isNear = [&](const auto& other)
+        {
+            const Vector3 way = other->pose.position - bike.pose.position;
+            return other.get() != &bike && Dot(way, way) < 30 * 30;
+        };
+        seen.company += std::ranges::any_of(race.bikes, isNear) ? tick : 0;
         if (speed > 20)
             for (const auto& other : race.bikes)
                 if (const Vector3 way = other->pose.position - bike.pose.position;
                     other.get() != &bike && Dot(way, way) < 100 && std::fabs(Dot(way, bike.Side())) < 0.8f &&
                     Dot(way, bike.pose.heading) > 0)
                     seen.nearest = std::min(seen.nearest, Dot(way, bike.pose.heading));
+    }
+
+    /// Bikes that lean on each other part for moments.
+    void WatchTouch(const GPBike& body, Bike& seen)
+    {
+        if (body.hardestHit <= 0 || body.hardestHitOtherType != ObjectType::Bike)
+            return;
+        if (race.clock - seen.lastTouch > 40)
+            seen.touchStart = race.clock;
+        seen.lastTouch = race.clock;
+        seen.leaning = std::max(seen.leaning, float(race.clock - seen.touchStart) / 60);
     }
 
     void WatchOrder()

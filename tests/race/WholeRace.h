@@ -45,12 +45,10 @@ inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
     ResetInitCheats();
     ApplyTrackWeatherTweaks(tracks[size_t(track)]);
     ClearGrid();
-    AddAIRacers(choice.bikes, tracks[size_t(track)].type == GameType::Extreme ? 1 : 0);
-    if (choice.player >= 0)
-    {
-        bikeGameData[size_t(choice.player)].type = BikeType::Human;
-        bikeGameData[size_t(choice.player)].playerNumber = 0;
-    }
+    const int championship = FindClassFor(tracks[size_t(track)].type);
+    if (PlayerProfile& player = GetPlayerProfile(0); choice.player >= 0)
+        AddHumanRacer(choice.player, player.ChoiceForClass(championship), &player);
+    AddAIRacers(choice.bikes, championship);
     return std::make_unique<Race>(tracks[size_t(track)]);
 }
 

@@ -48,7 +48,7 @@
 #include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "film/ComputerHands.h"
-#include "film/KeyRider.h"
+#include "film/HumanHands.h"
 #include "film/Recorder.h"
 #include "frontend/RiderEditor.h"
 #include "gamedata/BikeGameData.h"
@@ -121,7 +121,7 @@ static void SendKey(std::string name, bool down)
     SDL_PushEvent(&event);
 }
 
-static std::optional<KeyRider> beginner;
+static std::optional<HumanHands> beginner; ///< on the keys
 
 static const RaceBike* FirstPlayer()
 {
@@ -134,6 +134,22 @@ static void PrintWhere()
         std::printf("%.1f s: lap %d, place %d, %.0f km/h, put back %d times\n", double(race->clock) / 60,
                     bike->cursor.highestLap, bike->position + 1, double(bike->pose.speed) * 1.609,
                     bike->jumps);
+}
+
+/// Only what changes is pressed, as on a real keyboard.
+static void HoldKeys(const HumanHands::Controls& wanted)
+{
+    static HumanHands::Controls held;
+    const auto hold = [](const char* key, bool was, bool is)
+    {
+        if (was != is)
+            SendKey(key, is);
+    };
+    hold("Left", held.steer < 0, wanted.steer < 0);
+    hold("Right", held.steer > 0, wanted.steer > 0);
+    hold("Up", held.throttle > 0, wanted.throttle > 0);
+    hold("Down", held.brake > 0, wanted.brake > 0);
+    held = wanted;
 }
 
 /// The game steps by its own schedule; only the time is ours.
@@ -150,7 +166,7 @@ static void Step(int count = 1)
         if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         if (const RaceBike* const bike = FirstPlayer(); bike && beginner)
-            beginner->Ride(*bike);
+            HoldKeys(beginner->Ride(*bike));
         if (GetGameStateFlags() &
             InLoading) // the schedule begins anew by the machine's clock, which isn't ours
             RestartFrameSchedule(now - platform::TicksPerSecond / 60);
@@ -367,7 +383,7 @@ static const std::map<std::string, void (*)(Script&)> commands = {
     {"editor", [](Script& s)
      { GoToScreen(std::make_shared<RiderEditor>(GetPlayerProfile(0), s.Number(), false), [](int) {}); }},
     {"ride", [](Script&) { ridesForPlayer = true; }},
-    {"keys", [](Script&) { beginner.emplace(SendKey); }},
+    {"keys", [](Script&) { beginner.emplace(); }},
     {"lost", [](Script&) { beginner.value().isLost = true; }},
     {"where", [](Script&) { PrintWhere(); }},
     {"watch",
