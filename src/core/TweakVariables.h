@@ -56,8 +56,8 @@ public:
     }
     /// Shares the storage of a record's field. (A template, so that a plain 0 is a value and no pointer.)
     template <std::same_as<T> Field>
-    TypedTweakVariable(const char* key, Field* field)
-        : TweakVariable(key), minimum(T(Low)), maximum(T(High)), value(field)
+    TypedTweakVariable(const char* key, Field* field, T minimum = T(Low), T maximum = T(High))
+        : TweakVariable(key), minimum(minimum), maximum(maximum), value(field)
     {
     }
 

@@ -62,6 +62,7 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     index = number;
     entry = MakeEntry(data);
     physics = CreateBikePhysObj(*this);
+    cameras = camerasInSettings;
     const bool isPerson = entry.rider == BikeEntry::Rider::Human || entry.rider == BikeEntry::Rider::HumanNet;
     networkId = isPerson ? index % 19 + 1 : 0;
     startRating = StartRating(data);

@@ -5,6 +5,7 @@
 #include "input/Input.h"
 #include "physics/bike/BikePhysics.h"
 #include "race/StuntScore.h"
+#include "race/bike/BikeCameras.h"
 #include "race/bike/LapTimes.h"
 #include "race/computer/ComputerRider.h"
 #include "race/track/TrackCursor.h"
@@ -52,6 +53,7 @@ public:
     Race& race;
     BikeGameData& data;
     std::unique_ptr<BikePhysics> physics;
+    BikeCameras cameras;
     std::unique_ptr<Rider> rider;
     Input controls, previousControls; ///< of this tick, whoever rides
     ComputerRider computer;           ///< thinks along for every bike

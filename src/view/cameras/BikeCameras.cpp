@@ -82,7 +82,7 @@ static void ChangeByChance(Camera& camera)
 
 void Camera::SolveMounted(const FilmedBike& bike, int number)
 {
-    const CameraMount& mount = CamerasOf(bike.bike).mounts[size_t(number)];
+    const CameraMount& mount = bike.bike.cameras.mounts[size_t(number)];
     if (cut)
         mounted = {};
     Vector3 axis = Vec3Normalise(Blend(bike.bike.cursor.direction, bike.heading, mount.bikeCoordinates));

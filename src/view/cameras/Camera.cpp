@@ -67,7 +67,6 @@ static void FollowPlayers()
 void CreateRaceCameras()
 {
     FillChaseCurves();
-    LoadBikeCameras();
     LoadCameraSets(race->track);
     cameras.assign(size_t(viewCount), {});
     firstCameraAlone = false;
@@ -288,7 +287,7 @@ int Camera::GetBlurStrength() const
     if (!target || PictureStands() || !(IsBehindBike() || IsOnBike() || IsAtWheel()))
         return 0;
     const auto& speed = cameraSettings.speed;
-    const BikeFeel& feel = CamerasOf(*target).feel;
+    const BikeFeel& feel = target->cameras.feel;
     const float over = Vec3Length(target->pose.frameMove) - feel.blurMinSpeed * speed.blurMinSpeed;
     return int(std::clamp(over * feel.blur * speed.blurMultiplier, 0.0f,
                           std::min(feel.blurMax * float(speed.blurMax), 255.0f)));
@@ -299,7 +298,7 @@ float Camera::GetShakeAmount() const
     if (!target || PictureStands())
         return 0;
     const auto& speed = cameraSettings.speed;
-    const BikeFeel& feel = CamerasOf(*target).feel;
+    const BikeFeel& feel = target->cameras.feel;
     const float scale = IsBehindBike()            ? feel.chaseShake * speed.chaseShake
                         : IsOnBike()              ? float(speed.cockpitShake)
                         : mode == CameraRearWheel ? float(speed.wheelShake)

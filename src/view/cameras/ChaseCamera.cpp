@@ -23,7 +23,7 @@ static float WidenAtSpeed(float fov, const FilmedBike& bike)
 {
     constexpr float widest = 2.9f;
     const ChaseSharedSettings& shared = cameraSettings.chaseShared;
-    const BikeFeel& feel = CamerasOf(bike.bike).feel;
+    const BikeFeel& feel = bike.bike.cameras.feel;
     const float over = bike.speed - feel.fovMinSpeed * shared.fovMinSpeed;
     if (over <= 0)
         return fov;

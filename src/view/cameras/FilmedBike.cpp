@@ -1,6 +1,5 @@
 #include "view/cameras/FilmedBike.h"
 
-#include "core/Heap.h"
 #include "race/Race.h"
 #include "view/cameras/CameraSettings.h"
 
@@ -26,39 +25,6 @@ Vector3 FilmedBike::Middle() const
 Vector3 FilmedBike::ToWorld(const Vector3& place) const
 {
     return position + Side() * place.x + up * place.y + heading * place.z;
-}
-
-// What a model says about its cameras
-
-using BikeCameraTable = std::array<BikeCameras, maxRaceBikes>;
-static BikeCameraTable* table;
-
-static BikeCameras ReadBikeCameras()
-{
-    const BikeFeelSettings& feel = bikeFeelSettings;
-    BikeCameras cameras{{},
-                        {feel.blurMinSpeed, feel.blur, feel.blurMax, feel.shakeMinSpeed, feel.shakeMax,
-                         feel.chaseShake, feel.fovMinSpeed, feel.fov}};
-    for (size_t i = 0; i < cameras.mounts.size(); ++i)
-        cameras.mounts[i] = mountSettings[i].Values();
-    return cameras;
-}
-
-void LoadBikeCameras()
-{
-    table = NewInScope<BikeCameraTable>();
-    OnScopeEnd([](void*) { table = nullptr; }, nullptr);
-    for (const auto& bike : race->bikes)
-    {
-        // The files were read when the bikes were made, but each bike's have replaced those of the one before.
-        LoadGenericBikeParams("cache|", *bike);
-        (*table)[size_t(bike->index)] = ReadBikeCameras();
-    }
-}
-
-const BikeCameras& CamerasOf(const RaceBike& bike)
-{
-    return (*table)[size_t(bike.index)];
 }
 
 // Walls and ground

@@ -1,11 +1,7 @@
 #pragma once
 // A bike as its camera sees it in one tick. It is a copy, so that a cut can begin a tick earlier.
 
-#include "view/cameras/MountSettings.h"
-
 #include "core/Maths.h"
-
-#include <array>
 
 class RaceBike;
 
@@ -28,16 +24,6 @@ struct FilmedBike
     Vector3 rider;                 ///< the rider's body
     int crashTimer = 0;            ///< ticks since the fall; 0 while riding
 };
-
-/// What a bike's model says about its cameras.
-struct BikeCameras
-{
-    std::array<CameraMount, 6> mounts;
-    BikeFeel feel;
-};
-/// With the race: reads the parameter files of its bikes.
-void LoadBikeCameras();
-const BikeCameras& CamerasOf(const RaceBike& bike);
 
 /// Moves an eye so that neither ground nor walls hide what it films: anchor is a point that it must see.
 Vector3 KeepCameraClear(const Vector3& eye, const Vector3& anchor);
