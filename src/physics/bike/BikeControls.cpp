@@ -1,7 +1,6 @@
 // How a bike's controls follow its rider.
 
 #include "physics/bike/BikeMaths.h"
-#include "physics/bike/BikeModelTweaks.h"
 #include "physics/bike/BikeOwner.h"
 #include "physics/bike/BikeTweaks.h"
 #include "physics/bike/GPBike.h"
@@ -15,13 +14,11 @@ void GPBike::ClearControls()
     doubleTap = lastThrottleTarget = leanAccThreshold = 0;
 }
 
-void GPBike::UpdateDoubleTapReturn()
+/// How fast a tap of the throttle is forgotten, in a tick. At a sensitivity of 0 none outlasts its own.
+static float DoubleTapReturn(const BikeHandling& handling, int sensitivity)
 {
     const float rate = handling.doubleTapRate;
-    const int sensitivity = owner.entry.powerslideSensitivity;
-    // At 0 no tap outlasts its tick.
-    handling.doubleTapReturn =
-        sensitivity > 0 ? rate / (6 * float(sensitivity)) * bikeModel.control.doubleTapReturn * 50 : 2 * rate;
+    return sensitivity > 0 ? rate / (6 * float(sensitivity)) * handling.doubleTapReturn * 50 : 2 * rate;
 }
 
 /// Moves a control towards its target: at `rate` away from rest, at `back` towards it, at both while it is on
@@ -74,7 +71,7 @@ void GPBike::UpdateControls(float dt)
         const float rise = std::max(throttleTarget, 0.5f) - std::max(lastThrottleTarget, 0.5f);
         doubleTap = std::min(doubleTap + rise * 2 * to.doubleTapRate, 2 * to.doubleTapRate);
     }
-    doubleTap = std::max(doubleTap - to.doubleTapReturn, 0.0f);
+    doubleTap = std::max(doubleTap - DoubleTapReturn(to, owner.entry.powerslideSensitivity), 0.0f);
 }
 
 /// An engine that is too hot for a human rider drops out now and then.

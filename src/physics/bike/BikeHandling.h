@@ -1,6 +1,7 @@
 #pragma once
-// All the numbers by which one bike rides: its model, its rider's skills and the machine set-up taken
-// together. SetUpBikePhysics fills them; riding only reads them.
+// All the numbers by which one bike rides: its model, its rider's skills and the machine set-up taken together.
+// The bike keeps them from its making on. Most are settings, with these defaults and the keys of BikeModelTweaks.cpp;
+// SetUpBikePhysics works out the others, and what the rider and the set-up change. Riding only reads them.
 //
 // Units: metres, seconds, degrees of lean, and forces in units of mass x metres per second squared. Curves
 // and speeds marked "mph" are read at miles per hour.
@@ -16,21 +17,21 @@ struct BikeHandling
 {
     // Where forces act, as heights above the centre of mass
 
-    float riderForcePoint = 0; ///< the rider's air drag
-    float frontForcePoint = 0; ///< grip of the front tyre; higher stands the bike up in a corner
-    float backForcePoint = 0;  ///< grip of the rear tyre
-    float floorForcePoint = 0; ///< drag of the tyres
-    float wheelbase = 0;       ///< from the centre of mass to either tyre's force
+    float riderForcePoint = 0;    ///< the rider's air drag
+    float frontForcePoint = 0;    ///< grip of the front tyre; higher stands the bike up in a corner
+    float backForcePoint = 0;     ///< grip of the rear tyre
+    float floorForcePoint = 0.5f; ///< drag of the tyres
+    float wheelbase = 0;          ///< from the centre of mass to either tyre's force
 
     // Body
 
-    float centreY = 0, centreZ = 0; ///< of mass, from the bike's reference point on the ground
+    float centreY = 0.5f, centreZ = -0.5f; ///< of mass, from the bike's reference point on the ground
     float sag = 0;    ///< by which its own weight presses the standing bike's springs in, metres
     float length = 0; ///< room that a placed bike needs
 
-    float gravScale = 1, airGravScale = 1; ///< of gravity, with and without ground contact
+    float gravScale = 0, airGravScale = 1.5f; ///< of gravity, with and without ground contact
     float airResistance = 0;
-    float riderAirResistanceMin = 0, riderAirResistanceMid = 0, riderAirResistanceMax = 0; ///< by tuck
+    float riderAirResistanceMin = 0, riderAirResistanceMid = 0.4f, riderAirResistanceMax = 0.8f; ///< by tuck
     float tyreDrag = 1;
 
     // Lean
@@ -71,40 +72,41 @@ struct BikeHandling
 
     // A spinning rear wheel
 
-    float spinDriveScale = 0, spinSlideScale = 0; ///< drive and side grip lost at full spin
-    float spinRevScale = 0;                       ///< share of the highest revs reached at full spin
-    float donutForceScale = 0, donutSpeed = 0;    ///< turning on the spot; mph
-    float powerslideMagnitude = 0, powerslideMinLean = 0, powerslideMinAcc = 0;
+    float spinDriveScale = 1.78f, spinSlideScale = 0.65f; ///< drive and side grip lost at full spin
+    float spinRevScale = 0;                               ///< share of the highest revs reached at full spin
+    float donutForceScale = 0, donutSpeed = 40;           ///< turning on the spot; mph
+    float powerslideMagnitude = 0.05f, powerslideMinLean = 0, powerslideMinAcc = 0;
 
     // Locked wheels; index 0 is the front
 
-    cBinCurve1D frontLockCurve, backLockCurve;             ///< mph: brake input that the tyre holds
-    std::array<float, 2> brakeLockGrace{};                 ///< brake input beyond it before the wheel locks
-    std::array<float, 2> brakeLockRate{};                  ///< how much it locks for each unit beyond that
-    float lockMinSpeed = 0, lockFullOnSpeed = 0;           ///< mph
-    float lockDriveScale = 0;                              ///< braking lost
-    float frontLockSlideScale = 0, backLockSlideScale = 0; ///< side grip lost
-    float lockLeanTorqueLossScale = 0, lockLeanDampingLossScale = 0;
+    cBinCurve1D frontLockCurve, backLockCurve;       ///< mph: brake input that the tyre holds
+    std::array<float, 2> brakeLockGrace{};           ///< brake input beyond it before the wheel locks
+    std::array<float, 2> brakeLockRate{};            ///< how much it locks for each unit beyond that
+    float lockMinSpeed = 200, lockFullOnSpeed = 200; ///< mph
+    float lockDriveScale = 0.5f;                     ///< braking lost
+    float frontLockSlideScale = 0.5f, backLockSlideScale = 0.5f; ///< side grip lost
+    float lockLeanTorqueLossScale = 0.5f, lockLeanDampingLossScale = 0.5f;
     float frontLockedMaxLean = 90; ///< beyond it the bike falls
-    float frontLockedMinSideForceMult = 0, frontLockedCounterForceMax = 0;
-    float frontLockedLeanAbilityLoss = 0;
+    float frontLockedMinSideForceMult = 0, frontLockedCounterForceMax = 5;
+    float frontLockedLeanAbilityLoss = 1;
 
     // Engine and gearbox, apart from what every vehicle has
 
-    float maxRevs = 1;                                         ///< rpm
-    float lowSpeedFriction = 0, lowSpeedFrictionMaxVel = 0;    ///< engine braking added below a speed
+    float maxRevs = 0;                                         ///< rpm
+    float lowSpeedFriction = 0, lowSpeedFrictionMaxVel = 30;   ///< engine braking added below a speed
     std::array<float, 6> torqueBoost{}, torqueBoostTopSpeed{}; ///< of gears 1 to 6
-    float torqueBoostSlow = 1, torqueBoostSlowMaxSpeed = 0;    ///< of first gear, fading up to a speed
+    float torqueBoostSlow = 1, torqueBoostSlowMaxSpeed = 60;   ///< of first gear, fading up to a speed
     float reverseSpeed = 0;                                    ///< mph
     float reverseForce = 0;
-    float gearboxMinAcc = 0, gearboxMaxAngle = 0; ///< coasting at more lean than this keeps the gear
+    float gearboxMinAcc = 0.01f, gearboxMaxAngle = 10; ///< coasting at more lean than this keeps the gear
 
     // Brakes
 
-    OffsetCurve frontBrakeCurve, backBrakeCurve;                        ///< mph: force of a full brake
-    float brakeFadeoutLevel = 0;                                        ///< metres per second
-    float frontBrakeAutoAmount = 0, backBrakeAutoAmount = 0;            ///< shares of the combined brake
-    float wobbleBrakeMin = 0, wobbleBrakeScale = 0, wobbleBrakeMax = 0; ///< shaking under hard front braking
+    OffsetCurve frontBrakeCurve, backBrakeCurve;                   ///< mph: force of a full brake
+    float brakeFadeoutLevel = 0.1f;                                ///< metres per second
+    float frontBrakeAutoAmount = 0.6f, backBrakeAutoAmount = 0.4f; ///< shares of the combined brake
+    float wobbleBrakeMin = -5, wobbleBrakeScale = 2,
+          wobbleBrakeMax = 10; ///< shaking under hard front braking
 
     // The rider's weight
 
@@ -115,9 +117,9 @@ struct BikeHandling
     float riderBrakeModifier = 0, riderAccModifier = 0;
     cBinCurve1D gearAccelerationScaleCurve; ///< read by gear, without blending
     cBinCurve1D leanForwardScaleCurve;      ///< rider position: share of the automatic lift
-    float wheelieAutoAmount = 0, wheelieAutoTorqueDamping = 0;
-    float wheelieDamping = 0, wheelieDragEffect = 0;
-    float endoDamping = 0, endoDragEffect = 0;
+    float wheelieAutoAmount = 3, wheelieAutoTorqueDamping = 0.005f;
+    float wheelieDamping = 1, wheelieDragEffect = 0.1f;
+    float endoDamping = 0.25f, endoDragEffect = 0.1f;
 
     // Controls: how fast each follows the rider, away from its rest and back, per second
 
@@ -126,10 +128,10 @@ struct BikeHandling
     float accRate = 0, accRateReturn = 0;
     float steerRate = 0, steerRateReturn = 0;
     float brakeRate = 0, brakeRateReturn = 0;
-    float frontBrakeRate = 0, frontBrakeRateReturn = 0;
-    float backBrakeRate = 0, backBrakeRateReturn = 0;
+    float frontBrakeRate = 2, frontBrakeRateReturn = 4;
+    float backBrakeRate = 2, backBrakeRateReturn = 4;
     float riderPosRate = 0, riderPosRateReturn = 0;
-    float doubleTapRate = 0, doubleTapReturn = 0;
+    float doubleTapRate = 0.8f, doubleTapReturn = 0.02f;
 
     // Crashes
 
@@ -144,6 +146,6 @@ struct BikeHandling
 
     float topSpeed = 0; ///< km/h
     float capAccel = 1, capCornering = 1, capBraking = 1;
-    float actualAccSmoothing = 0, actualAccRange = 1, actualDecRange = 1;
+    float actualAccSmoothing = 0.9f, actualAccRange = 15, actualDecRange = 50;
     bool appliesHumanAssists = true;
 };

@@ -4,7 +4,6 @@
 #include "files/DataFiles.h"
 #include "physics/Physics.h"
 #include "physics/RaceConditions.h"
-#include "physics/bike/BikeModelTweaks.h"
 #include "physics/bike/BikeTweaks.h"
 
 #include <algorithm>

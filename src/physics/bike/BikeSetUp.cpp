@@ -1,5 +1,5 @@
-// From settings to handling: the bike model, the rider's skills and the machine set-up become the numbers by
-// which one bike rides.
+// From settings to handling: a bike takes over the numbers of its model, and its rider's skills and the machine set-up
+// change them.
 
 #include "core/SettingsLines.h"
 #include "physics/Physics.h"
@@ -47,20 +47,8 @@ static void SetUpBody(GPBike& bike)
                             .restDelay = model.deactivateTime});
 
     BikeHandling& to = bike.handling;
-    to.gravScale = model.gravScale;
-    to.airGravScale = model.airGravScale;
-    to.airResistance = model.airResistance;
-    to.riderAirResistanceMin = model.riderAirResistanceMin;
-    to.riderAirResistanceMid = model.riderAirResistanceMid;
-    to.riderAirResistanceMax = model.riderAirResistanceMax;
-
-    to.centreY = model.centreY;
-    to.centreZ = model.centreZ;
-    to.length = bikeModel.collision.length;
-    to.frontForcePoint = bikeModel.forcePoint.front - to.centreY;
-    to.backForcePoint = bikeModel.forcePoint.back - to.centreY;
-    to.riderForcePoint = bikeModel.forcePoint.rider - to.centreY;
-    to.floorForcePoint = bikeModel.forcePoint.floor - to.centreY;
+    for (float* height : {&to.frontForcePoint, &to.backForcePoint, &to.riderForcePoint, &to.floorForcePoint})
+        *height -= to.centreY; // settings measure from the ground
 }
 
 /// Boosts of gears 1 to 6. Five values or fewer say only what the highest gear gets.
@@ -79,18 +67,14 @@ static void SetUpEngine(GPBike& bike)
     const auto& engine = bikeModel.engine;
     BikeHandling& to = bike.handling;
     const float torque = bikeModel.attributes.torqueMax * engine.torqueMax + engine.torqueExtra;
-    to.maxRevs = std::max(float(engine.maxRevs), 1.0f);
+    to.maxRevs = std::max(to.maxRevs, 1.0f);
     SetCurve(bike.torqueCurve, engine.torque, to.maxRevs, torque);
     bike.minRevs = engine.minRevs;
     bike.revRate = engine.revRate;
     bike.engineFriction = engine.friction;
 
-    to.lowSpeedFriction = engine.lowSpeedFriction;
-    to.lowSpeedFrictionMaxVel = engine.lowSpeedFrictionMaxVel;
     to.torqueBoost = GearBoosts(engine.torqueBoost);
     to.torqueBoostTopSpeed = GearBoosts(engine.torqueBoostTopSpeed);
-    to.torqueBoostSlow = engine.torqueBoostSlow;
-    to.torqueBoostSlowMaxSpeed = engine.torqueBoostSlowMaxSpeed;
 }
 
 /// The factor on every gear, from the model or from the player's choice of 1 to 50.
@@ -131,12 +115,6 @@ static void SetUpGearbox(GPBike& bike)
         gearbox.shiftTime = 0;
     gearbox.windowBelow = bikeTweaks.goodShift.below;
     gearbox.windowAbove = bikeTweaks.goodShift.above;
-
-    BikeHandling& to = bike.handling;
-    to.reverseSpeed = model.reverseSpeed;
-    to.reverseForce = model.reverseForce;
-    to.gearboxMinAcc = model.minAcc;
-    to.gearboxMaxAngle = model.maxAngle;
 }
 
 static void SetUpWheels(GPBike& bike)
@@ -158,8 +136,8 @@ static void SetUpWheels(GPBike& bike)
         const SuspensionRangeTweaks& ends = bikeModel.setup.suspension[i];
         const float setting = i == 0 ? entry.suspensionFront : entry.suspensionRear;
         GPBikeWheel& wheel = bike.wheels[i];
-        wheel.offset = {from.offset.x, from.offset.y - bikeModel.body.centreY,
-                        from.offset.z - bikeModel.body.centreZ};
+        wheel.offset = {from.offset.x, from.offset.y - bike.handling.centreY,
+                        from.offset.z - bike.handling.centreZ};
         wheel.axis = Vec3Normalise({from.axis.x, from.axis.y, from.axis.z});
         if (!(Dot(wheel.axis, wheel.axis) > 0.9f))
             wheel.axis = {0, 1, 0};
@@ -181,7 +159,7 @@ static void SetUpWheels(GPBike& bike)
     const float frontSag = Ratio(load * -rear, base * bike.wheels[0].stiffness);
     const float rearSag = Ratio(load * front, base * bike.wheels[1].stiffness);
     bike.handling.sag = std::clamp((frontSag + rearSag) / 2, 0.0f, 0.1f);
-    bike.handling.wheelbase = bikeModel.wheels.wheelbase * bikeModel.setup.wheelbase.At(entry.rakeTrail);
+    bike.handling.wheelbase *= bikeModel.setup.wheelbase.At(entry.rakeTrail);
 }
 
 static void SetUpLean(GPBike& bike)
@@ -193,15 +171,10 @@ static void SetUpLean(GPBike& bike)
     const auto& effect = bikeTweaks.rakeTrail;
     const float crashScale =
         1 + (rakeTrail >= 0 ? effect.crashAngleMax - 1 : 1 - effect.crashAngleMin) * rakeTrail;
-    SetCurve(to.leanAngleCurve, angle.curve, angle.velMax, angle.max);
+    SetCurve(to.leanAngleCurve, angle.curve, angle.velMax, to.leanAngleMax);
     SetCurve(to.crashLeanAngleCurve, angle.crashCurve, angle.velMax, crashScale);
     SetCurve(to.leanBrakeScaleCurve, angle.brakeScale, angle.brakeScaleVelMax);
     SetCurve(to.leanAccScaleCurve, angle.accScale, angle.accScaleVelMax);
-    to.leanAngleMax = angle.max;
-    to.leanAngleCap = angle.cap;
-    to.leanAngleCapSoftness = angle.capSoftness;
-    to.leanAngleFrictionScale = angle.frictionScale;
-    to.leanAccRate = angle.accRate;
 
     auto& rate = bikeModel.leanRate;
     SetDefault(rate.angleScale, "1");
@@ -211,70 +184,43 @@ static void SetUpLean(GPBike& bike)
     SetCurve(to.leanRateUpCurve, rate.upCurve.Count() ? rate.upCurve : rate.curve, rate.velMax, torque);
     SetCurve(to.leanRateAngleScaleCurve, rate.angleScale, 90);
     SetCurve(to.leanRateAngleDiffCurve, rate.angleDiff, 90);
-    to.leanRateDamping = rate.damping * ThreePoint(effect.leanDampingMin, effect.leanDampingMed,
-                                                   effect.leanDampingMax, rakeTrail);
-    to.leanRateFrictionScale = rate.frictionScale;
-    to.leanRateSteerBias = rate.steerBias;
-    to.leanRateBrakeScale = rate.brakeScale;
-    to.leanRateAccScale = rate.accScale;
+    to.leanRateDamping *=
+        ThreePoint(effect.leanDampingMin, effect.leanDampingMed, effect.leanDampingMax, rakeTrail);
 
     const auto& turn = bikeModel.turnForce;
     const auto& skill = bikeModel.attributes;
     SetCurve(to.turnForceCurve, turn.curve, turn.velMax);
-    SetCurve(to.turnForceAngleScaleCurve, turn.angleScale, angle.max);
-    to.turnForceMax = turn.max * skill.turnForceMax;
-    to.turnForceDragMax = turn.dragMax * skill.turnForceDragMax;
-    to.turnForceNoAccScale = turn.noAccScale * skill.turnForceNoAccScale;
+    SetCurve(to.turnForceAngleScaleCurve, turn.angleScale, to.leanAngleMax);
+    to.turnForceMax *= skill.turnForceMax;
+    to.turnForceDragMax *= skill.turnForceDragMax;
+    to.turnForceNoAccScale *= skill.turnForceNoAccScale;
 }
 
 static void SetUpTyres(GPBike& bike)
 {
     const BikeEntry& entry = bike.owner.entry;
     const float front = entry.tyresFront, back = entry.tyresRear;
-    const auto& model = bikeModel.wheels;
     const auto& setup = bikeModel.setup;
     const float shortTrail = std::min(entry.rakeTrail, 0.0f);
 
     BikeHandling& to = bike.handling;
-    to.wheelFriction = model.friction;
-    to.frontSlideForceMax = model.frontSlideForceMax * setup.frontSlideForceMax.At(front);
-    to.backSlideForceMax = model.backSlideForceMax * setup.backSlideForceMax.At(back);
+    to.frontSlideForceMax *= setup.frontSlideForceMax.At(front);
+    to.backSlideForceMax *= setup.backSlideForceMax.At(back);
     const ThreePointTweak& drive = entry.wetWeather ? setup.wetBackDriveForceMax : setup.dryBackDriveForceMax;
-    to.backDriveForceMax = model.backDriveForceMax * drive.At(back);
-    to.frontDriveForceMax = model.frontDriveForceMax;
-    to.backBrakeForceMax =
-        model.backBrakeForceMax > 0 ? float(model.backBrakeForceMax) : to.backDriveForceMax;
-    to.frontBrakeForceMax =
-        model.frontBrakeForceMax > 0 ? float(model.frontBrakeForceMax) : to.frontDriveForceMax;
-    to.backReactionScale = model.backReactionScale;
+    to.backDriveForceMax *= drive.At(back);
+    if (to.backBrakeForceMax <= 0)
+        to.backBrakeForceMax = to.backDriveForceMax;
+    if (to.frontBrakeForceMax <= 0)
+        to.frontBrakeForceMax = to.frontDriveForceMax;
     const float drag = std::trunc((back + front) * 0.5f);
     to.tyreDrag = setup.tyreDrag.At(drag);
 
-    to.spinDriveScale = model.spinDriveScale;
-    to.spinSlideScale = model.spinSlideScale * setup.spinSlideScale.At(back) - 0.3f * shortTrail;
-    to.spinRevScale = model.spinRevScale;
-    to.donutForceScale = model.donutForceScale;
-    to.donutSpeed = model.donutSpeed;
-    const auto& slide = bikeModel.powerslide;
-    to.powerslideMagnitude = slide.magnitude;
+    to.spinSlideScale = to.spinSlideScale * setup.spinSlideScale.At(back) - 0.3f * shortTrail;
+    to.frontLockSlideScale *= setup.frontLockSlideScale.At(front);
+    to.backLockSlideScale = to.backLockSlideScale * setup.backLockSlideScale.At(back) - 0.3f * shortTrail;
     if (entry.wetWeather)
         to.powerslideMagnitude *=
             Lerp(bikeTweaks.rain.powerslide, bikeTweaks.rain.simPowerslide, entry.handling);
-    to.powerslideMinLean = slide.minLean;
-    to.powerslideMinAcc = slide.minAcc;
-
-    const auto& lock = bikeModel.lock;
-    to.lockDriveScale = model.lockDriveScale;
-    to.frontLockSlideScale = model.frontLockSlideScale * setup.frontLockSlideScale.At(front);
-    to.backLockSlideScale = model.backLockSlideScale * setup.backLockSlideScale.At(back) - 0.3f * shortTrail;
-    to.lockLeanTorqueLossScale = lock.leanTorqueLossScale;
-    to.lockLeanDampingLossScale = lock.leanDampingLossScale;
-    to.lockMinSpeed = lock.minSpeed;
-    to.lockFullOnSpeed = lock.fullOnSpeed;
-    to.frontLockedMaxLean = lock.frontMaxLean;
-    to.frontLockedMinSideForceMult = lock.frontMinSideForceMult;
-    to.frontLockedCounterForceMax = lock.frontCounterForceMax;
-    to.frontLockedLeanAbilityLoss = lock.frontLeanAbilityLoss;
 }
 
 static void SetUpBrakes(GPBike& bike)
@@ -289,20 +235,11 @@ static void SetUpBrakes(GPBike& bike)
         constexpr float even[] = {1, 1, 1};
         (i == 0 ? to.frontBrakeCurve : to.backBrakeCurve).Set(even, model.minVel, model.maxVel, force);
         SetCurve(i == 0 ? to.frontLockCurve : to.backLockCurve, model.binData, model.maxVel);
-        to.brakeLockGrace[i] = model.lockGrace;
-        to.brakeLockRate[i] = model.lockRate;
     }
-    to.brakeFadeoutLevel = bikeModel.brakes.fadeoutLevel;
-    to.frontBrakeAutoAmount = bikeModel.brakes.frontAutoAmount;
-    to.backBrakeAutoAmount = bikeModel.brakes.backAutoAmount;
-    to.wobbleBrakeMin = bikeModel.wobble.brakeMin;
-    to.wobbleBrakeScale = bikeModel.wobble.brakeScale;
-    to.wobbleBrakeMax = bikeModel.wobble.brakeMax;
 }
 
-static void SetUpRider(GPBike& bike)
+static void SetUpRider(BikeHandling& to)
 {
-    BikeHandling& to = bike.handling;
     const auto& input = bikeModel.input;
     SetCurve(to.accelerationInputCurve, input.acceleration);
     SetCurve(to.brakeInputCurve, input.brake);
@@ -310,23 +247,6 @@ static void SetUpRider(GPBike& bike)
     SetCurve(to.backBrakeInputCurve, input.backBrake);
     SetCurve(to.steerInputCurve, input.steer);
     SetCurve(to.riderInputCurve, input.rider);
-
-    const auto& control = bikeModel.control;
-    to.accRate = control.accRate;
-    to.accRateReturn = control.accRateReturn;
-    to.steerRate = control.steerRate;
-    to.steerRateReturn = control.steerRateReturn;
-    to.brakeRate = control.brakeRate;
-    to.brakeRateReturn = control.brakeRateReturn;
-    to.frontBrakeRate = control.frontBrakeRate;
-    to.frontBrakeRateReturn = control.frontBrakeRateReturn;
-    to.backBrakeRate = control.backBrakeRate;
-    to.backBrakeRateReturn = control.backBrakeRateReturn;
-    to.riderPosRate = control.riderPosRate;
-    to.riderPosRateReturn = control.riderPosRateReturn;
-    to.doubleTapRate = control.doubleTapRate;
-    bike.UpdateDoubleTapReturn();
-    to.appliesHumanAssists = !bike.owner.entry.IsComputer();
 }
 
 static void SetUpStunts(BikeHandling& to)
@@ -340,38 +260,15 @@ static void SetUpStunts(BikeHandling& to)
     SetCurve(to.leanForwardScaleCurve, power.leanForwardScale);
 
     const auto& weight = bikeModel.riderPos;
-    to.frontTiltModifier = weight.frontTiltModifier;
-    to.frontTiltDefault = weight.frontTiltDefault;
     for (int gear = 0; gear < int(to.backTiltModifierByGear.size()); ++gear)
         to.backTiltModifierByGear[gear] = weight.backTiltModifierCurve[gear] * weight.backTiltModifier;
-    to.backTiltModifierMinSpeed = weight.backTiltModifierMinSpeed;
-    to.backTiltDefault = weight.backTiltDefault;
-    to.backTiltDefaultMinSpeed = weight.backTiltDefaultMinSpeed;
-    to.riderBrakeModifier = weight.brakeModifier;
-    to.riderAccModifier = weight.accModifier;
-
-    const auto& stunts = bikeModel.stunts;
-    to.stuntSteerAdjust = stunts.steerAdjust;
-    to.wheelieAutoAmount = stunts.wheelieAutoAmount;
-    to.wheelieAutoTorqueDamping = std::min(float(stunts.wheelieAutoTorqueDamping), 1.0f);
-    to.wheelieDamping = stunts.wheelieDamping;
-    to.wheelieDragEffect = stunts.wheelieDragEffect;
-    to.endoDamping = stunts.endoDamping;
-    to.endoDragEffect = stunts.endoDragEffect;
-    to.actualAccSmoothing = std::min(float(bikeModel.actualAcc.smoothing), 1.0f);
-    to.actualAccRange = bikeModel.actualAcc.accRange;
-    to.actualDecRange = bikeModel.actualAcc.decRange;
+    to.wheelieAutoTorqueDamping = std::min(to.wheelieAutoTorqueDamping, 1.0f);
+    to.actualAccSmoothing = std::min(to.actualAccSmoothing, 1.0f);
 }
 
 static void SetUpCrashes(GPBike& bike)
 {
-    const auto& crash = bikeModel.crash;
     BikeHandling& to = bike.handling;
-    to.crashMaxBumpVel = crash.maxBumpVel;
-    to.crashMaxSlideVel = crash.maxSlideVel;
-    to.crashMaxAngVel = crash.maxAngVel;
-    to.slideCrashTime = crash.slideCrashTime;
-
     // The first steps towards true collisions count most.
     const float rest = 1 - bike.owner.entry.collision;
     const float c = 1 - rest * rest;
@@ -395,6 +292,8 @@ static void SetUpCaps(GPBike& bike)
 
 void SetUpBikePhysics(GPBike& bike)
 {
+    bike.handling = bikeModel.handling;
+    bike.handling.appliesHumanAssists = !bike.owner.entry.IsComputer();
     SetUpCaps(bike);
     SetUpBody(bike);
     SetUpEngine(bike);
@@ -403,7 +302,7 @@ void SetUpBikePhysics(GPBike& bike)
     SetUpLean(bike);
     SetUpTyres(bike);
     SetUpBrakes(bike);
-    SetUpRider(bike);
+    SetUpRider(bike.handling);
     SetUpStunts(bike.handling);
     SetUpCrashes(bike);
 }

@@ -78,7 +78,6 @@ public:
 
     /// Once a tick: moves the controls towards what the rider wants.
     void UpdateControls(float dt);
-    void UpdateDoubleTapReturn();
     void ClearControls();
 
     void ApplyImpulse(const Vector3& impulse, const Vector3& offset, const Contact* contact) override;
