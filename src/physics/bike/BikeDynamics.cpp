@@ -71,8 +71,7 @@ void BikeDynamics::Run()
     LimitToCaps();
     Apply();
 
-    LiftFront();
-    LiftRear();
+    DoStunts();
     HoldGear();
 }
 

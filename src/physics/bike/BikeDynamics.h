@@ -66,8 +66,13 @@ private:
     void Apply();
 
     // BikeStunts.cpp
-    void LiftFront();
-    void LiftRear();
+    void DoStunts();
+    void BalanceWheelie();
+    void FollowPull();
+    void LiftFrontByPower();
+    void LiftFrontByWeight();
+    void BalanceStoppie();
+    void LiftRearByWeight();
 
     void HoldGear();
 
@@ -88,4 +93,6 @@ private:
     TyreForce front, rear;
     float cornering = 0; ///< lean as a share of the most at this speed, with its sign
     float bodyDrag = 0, riderDrag = 0, tyreDrag = 0, sideDrag = 0;
+    float sineOfLean = 0; ///< without a sign
+    float upright = 0;    ///< for a stunt: 1 upright, 0 from the lean on at which none is possible
 };
