@@ -72,7 +72,7 @@ void Replay::ChooseTarget(Race& race)
         }
         bike->events = {};
     }
-    if (best && (replaySettings.frameLag & race.ticks) == 0)
+    if (best && (replaySettings.frameLag & race.clock) == 0)
         target = best->index;
 }
 

@@ -6,7 +6,7 @@
 struct ReplaySettings
 {
     IntTweakVariable frameLag{"replay/frame/lag", 2, 0,
-                              10}; ///< bits of the step numbers on which the target may change
+                              10}; ///< the target stays while the clock has any of these bits
 
     struct ActionWeights ///< of what happens to a bike
     {

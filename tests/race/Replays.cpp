@@ -72,10 +72,11 @@ protected:
     std::map<int, uint64_t> ticksSeen;
 };
 
-/// A minute of a race that is drawn so many times a tick, and all that a keyframe would hold of it.
-static std::vector<std::byte> StateAfterMinute(Race& race, int pictures)
+/// A minute of a race that is drawn so many times a tick, and all that a keyframe would hold of it: whom to watch, and
+/// every state.
+static std::pair<int, std::vector<std::byte>> StateAfterMinute(Race& race, int pictures)
 {
-    for (int tick = 0; tick < 3600; ++tick)
+    for (int tick = 0; tick < 3602; ++tick)
     {
         race.Advance();
         for (int i = 0; i < pictures; ++i, ++FrameCounter)
@@ -87,12 +88,13 @@ static std::vector<std::byte> StateAfterMinute(Race& race, int pictures)
     AlignedStream stream(state);
     WriteRaceState(stream, race);
     state.resize(stream.Position());
-    return state;
+    return {race.replay.target, state};
 }
 
 TEST_F(ReplayTest, ARaceIsTheSameHoweverOftenItIsDrawn)
 {
     const auto seen = StateAfterMinute(StartRace(2, 20), 3);
+    EXPECT_GE(seen.first, 0);
     Race& race = StartRace(2, 20);
     EXPECT_TRUE(StateAfterMinute(race, 0) == seen);
     race.Reset();
