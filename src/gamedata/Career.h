@@ -1,7 +1,8 @@
 #pragma once
 // A player's careers. Each championship is a season of sixteen events, one for each track of its class, with
 // a qualifying and a race; around them stand the garage and how the riders met there are rated. All of it is
-// part of the player's profile and stored as it lies here.
+// part of the player's profile and stored as it lies here. No page opens a career yet: until one does, only tests play
+// them.
 //
 // An event number outside of the season reads as an event at which nothing has happened.
 

@@ -90,6 +90,8 @@ void Replay::Record(Race& race)
     {
         isRecording = true;
         interval = FindInterval(race);
+        for (const auto& bike : race.bikes)
+            bike->rider->Forget(); // so that they will move again as they do now
         ChooseTarget(race);
         buffer.StartRecording(race);
         return;

@@ -23,10 +23,10 @@ void WriteRaceState(AlignedStream& stream, Race& race)
         WriteInstanceState(stream, *instance);
 }
 
-bool ReadRaceState(AlignedStream& stream, Race& race)
+bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn)
 {
     for (const auto& bike : race.bikes)
-        if (!ReadBikeFrame(stream, *bike, false))
+        if (!ReadBikeFrame(stream, *bike, goesOn))
             return false;
     for (const auto& bike : race.bikes)
         DeserializeInputState(stream, bike->controls, true);
@@ -105,7 +105,7 @@ bool ReplayBuffer::WriteKeyframe(Race& race, RaceBike* ghost)
     return true;
 }
 
-bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost)
+bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn)
 {
     const Keyframe head = HeadOf(current);
     if (head.clock < 0) // the start signal begins a recording
@@ -114,7 +114,7 @@ bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost)
     in.SetPosition(current.Offset() + sizeof(Keyframe));
     if (ghost)
     {
-        if (!ReadBikeFrame(in, *ghost, false))
+        if (!ReadBikeFrame(in, *ghost, goesOn))
             return false;
         DeserializeInputState(in, ghost->controls, true);
     }
@@ -124,7 +124,7 @@ bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost)
         race.lastClock = head.clock - 1;
         race.computerRiders.pedals = {uint16_t(head.reserved), uint16_t(head.reserved >> 16)};
         race.replay.target = head.target;
-        if (!ReadRaceState(in, race))
+        if (!ReadRaceState(in, race, goesOn))
             return false;
         race.start = {.step = FindRaceStep(race)};
     }
@@ -198,9 +198,9 @@ bool ReplayBuffer::PlayTick(Race& race, RaceBike* ghost)
 {
     if (!current)
         return false;
-    if (const Keyframe head = HeadOf(current); head.next && cursor == head.endOfInputs.Offset())
-        GoToNext();
-    if (cursor == current.Offset() && !ReadKeyframe(race, ghost))
+    const Keyframe head = HeadOf(current);
+    const bool goesOn = head.next && cursor == head.endOfInputs.Offset() && GoToNext();
+    if (cursor == current.Offset() && !ReadKeyframe(race, ghost, goesOn))
         return false;
     if (cursor >= stream.size)
         return false;

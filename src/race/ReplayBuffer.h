@@ -45,7 +45,7 @@ public:
 
 private:
     bool WriteKeyframe(Race& race, RaceBike* ghost);
-    bool ReadKeyframe(Race& race, RaceBike* ghost);
+    bool ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn);
     Keyframe HeadOf(StreamPosition keyframe) const;
     void StoreHead(StreamPosition keyframe, const Keyframe& head);
     bool GoTo(StreamPosition keyframe);
@@ -58,5 +58,5 @@ private:
 
 /// Every state of a race, for keyframes and for going back to a race that has only stopped to be looked at.
 void WriteRaceState(AlignedStream& stream, Race& race);
-/// False when the recording is damaged: the race then stands as it can.
-bool ReadRaceState(AlignedStream& stream, Race& race);
+/// False when the recording is damaged: the race then stands as it can. `goesOn`: it has come here by itself.
+bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn = false);

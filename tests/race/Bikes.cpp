@@ -196,7 +196,7 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
     Start(other);
     Tick(other, 100);
     AlignedStream reader(recording);
-    ASSERT_TRUE(ReadBikeFrame(reader, *other.bikes[0], true));
+    ASSERT_TRUE(ReadBikeFrame(reader, *other.bikes[0]));
     EXPECT_EQ(reader.Position(), writer.Position());
     other.bikes[0]->controls = controls;
     other.clock = clock;
@@ -210,11 +210,11 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
         std::vector<std::byte> damaged = recording;
         std::fill_n(damaged.begin() + long(at), 4, std::byte(0xFF));
         AlignedStream stream(damaged);
-        ReadBikeFrame(stream, *other.bikes[0], true);
+        ReadBikeFrame(stream, *other.bikes[0]);
         Tick(other);
         ASSERT_TRUE(IsSound(other.bikes[0]->pose.position)) << at;
         AlignedStream cut({recording.data(), at});
-        ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0], true)) << at;
+        ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0])) << at;
     }
 }
 

@@ -8,6 +8,9 @@
 #include "gamedata/ReplayFiles.h"
 #include "input/PlayerInput.h"
 
+#include <map>
+#include <set>
+
 /// All of a race that its riders can feel.
 static uint64_t Hash(Race& race)
 {
@@ -161,6 +164,46 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     EXPECT_EQ(Hash(race), present);
     race.Reset();
     EXPECT_FALSE(race.replay.Watch(race)) << "it was another race";
+}
+
+/// Also who looks back or changes gear does so again, and nobody twitches at a keyframe. Falls may end elsewhere.
+TEST_F(ReplayTest, RidersMoveAgainAsTheyDid)
+{
+    Race& race = StartWithPlayer();
+    std::map<std::pair<int, int>, std::vector<Transform>> seen; ///< by clock and bike
+    const auto bonesOf = [](Rider& rider)
+    {
+        rider.PoseBones();
+        return std::vector(rider.bones.begin(), rider.bones.end());
+    };
+    for (int tick = 0; tick < 60 * 40; ++tick)
+    {
+        Ride(race, 1);
+        for (const auto& bike : race.bikes)
+            seen[{race.clock, bike->index}] = bonesOf(*bike->rider);
+    }
+    ASSERT_TRUE(race.replay.Watch(race));
+    race.replay.Ask(ReplayRequest::Play);
+    float farthest = 0;
+    std::set<const RaceBike*> fallen;
+    for (race.replay.Obey(race); !race.isPaused; race.replay.Obey(race))
+    {
+        race.Advance();
+        race.Conclude();
+        for (const auto& bike : race.bikes)
+        {
+            if (bike->physics->body.crashed)
+                fallen.insert(bike.get());
+            if (fallen.contains(bike.get()))
+                continue;
+            const std::vector<Transform> bones = bonesOf(*bike->rider),
+                                         &before = seen[{race.clock, bike->index}];
+            for (size_t i = 0; i < bones.size(); ++i)
+                farthest = std::max(farthest, Vec3Length(bones[i].translation - before[i].translation));
+        }
+    }
+    EXPECT_LT(fallen.size(), 5u);
+    EXPECT_LT(farthest, 0.03f);
 }
 
 /// A player who rides well: a computer rider holds the pad, whom nobody else notices.

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-
 /// Upright on the ground, at rest; what follows it must cut.
 void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Vector3& up)
 {

@@ -129,7 +129,7 @@ void WriteBikeFrame(AlignedStream& stream, RaceBike& bike)
         WriteRider(stream, *bike.rider);
 }
 
-bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isElsewhere)
+bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn)
 {
     const auto body = stream.Read<GPBikeState>();
     const auto skin = stream.Read<CollSkinGPBikeState>();
@@ -152,7 +152,6 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isElsewhere)
     bike.laps = lap.laps;
     bike.lapInvalid = lap.invalid;
     bike.result = lap.result;
-    bike.jumps += isElsewhere;
-    return bike.computer.ReadReplay(stream) && (!bike.rider || ReadRider(stream, *bike.rider)) &&
+    return bike.computer.ReadReplay(stream) && (!bike.rider || ReadRider(stream, *bike.rider, goesOn)) &&
            !stream.Overflowed();
 }

@@ -6,6 +6,6 @@ class RaceBike;
 
 /// Writing brings the bike into exactly the state that reading will give, so the race may go on after it.
 void WriteBikeFrame(AlignedStream& stream, RaceBike& bike);
-/// False when the recording is damaged: playback must end, for the bike may be half restored. `isElsewhere` tells
-/// that the bike has not ridden here: cameras cut, marks end.
-bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isElsewhere);
+/// False when the recording is damaged: playback must end, for the bike may be half restored. `goesOn`: it has ridden
+/// here.
+bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn = false);

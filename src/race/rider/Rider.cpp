@@ -86,16 +86,22 @@ static void FollowPosition(Rider& rider)
     rider.position = Dot(way, way) >= farSquared ? hips : rider.position + way * 0.2f;
 }
 
+void Rider::Forget()
+{
+    riding = {.gear = bike.physics->body.gearbox.currentGear};
+    look = {};
+    hitBy = nullptr;
+    hitTicks = reboundWait = finishDelay = 0;
+    hasFinished = bike.HasFinished();
+}
+
 void Rider::Reset()
 {
     random = raceSetup.seed + uint64_t(bike.index);
-    riding = {};
-    look = {};
-    hitBy = nullptr;
-    hitTicks = ownBikeTicks = reboundWait = 0;
-    hasFinished = mirrored = false;
+    Forget();
+    ownBikeTicks = 0;
+    mirrored = false;
     outcome = Outcome::None;
-    finishDelay = 0;
     contact = {};
     takesWhole = true;
     ChoosePose(*this, ClipStarting | clipAnyFoot);
@@ -273,7 +279,7 @@ static bool IsFrame(const Vector3& up, const Vector3& ahead)
            std::fabs(Dot(up, ahead)) < tolerance;
 }
 
-static bool ReadFall(AlignedStream& stream, Rider& rider)
+static bool ReadFall(AlignedStream& stream, Rider& rider, bool goesOn)
 {
     const auto previousRoot = stream.Read<Vector3>(), root = stream.Read<Vector3>(),
                position = stream.Read<Vector3>(), up = stream.Read<Vector3>(), ahead = stream.Read<Vector3>();
@@ -289,6 +295,8 @@ static bool ReadFall(AlignedStream& stream, Rider& rider)
     }
     if (!isSound || stream.Overflowed())
         return false;
+    if (goesOn)
+        return true;
     rider.previousRoot = previousRoot;
     rider.frame = {{{Cross(up, ahead), up, ahead}}, root};
     rider.position = position;
@@ -299,7 +307,7 @@ static bool ReadFall(AlignedStream& stream, Rider& rider)
     return true;
 }
 
-bool ReadRider(AlignedStream& stream, Rider& rider)
+bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn)
 {
     const auto random = stream.Read<uint64_t>();
     const auto outcome = stream.Read<Outcome>();
@@ -310,8 +318,11 @@ bool ReadRider(AlignedStream& stream, Rider& rider)
     if (stream.Overflowed() || table > PlayedTable || number >= clips.size() || outcome < Outcome::None ||
         outcome > Outcome::Other || playerFrame < 0 || clipFrame < 0)
         return false;
-    if (rider.bike.physics->body.crashed && !ReadFall(stream, rider))
+    if (rider.bike.physics->body.crashed && !ReadFall(stream, rider, goesOn))
         return false;
+    if (goesOn)
+        return true;
+    rider.Forget();
     rider.random = random;
     rider.outcome = outcome;
     rider.clip = table == NoTable ? nullptr : &clips[number];

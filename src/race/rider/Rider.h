@@ -48,6 +48,8 @@ struct Rider
 
     /// On the bike, as before the start.
     void Reset();
+    /// What a keyframe doesn't hold begins anew.
+    void Forget();
     /// Brings the bones' matrices up to date. On a bike only a picture needs them.
     void PoseBones();
 
@@ -127,5 +129,5 @@ void UpdateRider(Rider& rider);
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse);
 
 void WriteRider(AlignedStream& stream, const Rider& rider);
-/// False when the recording is damaged.
-bool ReadRider(AlignedStream& stream, Rider& rider);
+/// False when the recording is damaged. `goesOn`: he has ridden here, and keeps the movement that he is in.
+bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn = false);
