@@ -85,7 +85,7 @@ static void Draw()
     BeginRenderFrame(true);
 }
 
-static int64_t liveTime = 0; ///< of the next step; 0: as fast as it goes
+static bool isLive = false; ///< else as fast as it goes
 
 static bool ridesForPlayer = false;
 static StateFunction updateMode = nullptr;
@@ -161,8 +161,11 @@ static void Step(int count = 1)
         while (platform::PollEvent(event))
             HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
-        if (liveTime != 0)
-            platform::SleepUntil(liveTime += platform::TicksPerSecond / 60);
+        if (isLive)
+        {
+            platform::SleepUntil(now);
+            now = platform::Ticks(); // a slow machine leaves out steps, as for a player
+        }
         if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         if (const RaceBike* const bike = FirstPlayer(); bike && beginner)
@@ -406,7 +409,7 @@ static const std::map<std::string, void (*)(Script&)> commands = {
          MakeFall(*bike);
          Watch(bike, mode);
      }},
-    {"live", [](Script&) { liveTime = platform::Ticks(); }},
+    {"live", [](Script&) { RestartFrameSchedule(now = platform::Ticks()), isLive = true; }},
     {"tell", [](Script& s) { std::ofstream(SignalOf(s.Text())); }},
     {"hear", [](Script& s) { WaitForOther(s.Text()); }},
     {"every", [](Script& s) { drawEvery = std::max(s.Number(), 1); }},
