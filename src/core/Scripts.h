@@ -2,7 +2,7 @@
 // Data scripts: Lua files that hold nothing but tables. A ScriptState runs one and answers by key.
 //
 //     ScriptState script;
-//     script.Run(text, "tracks");                       // or OpenScript("tracks") from files/DataScripts.h
+//     script.Run(text, "tracks");                       // or OpenScript("tracks") from files/DataFiles.h
 //     script.PushKey("tracks");                         // keys now belong to that table
 //     script.NextEntry([&](const LuaObject& key, const LuaObject& value) { ...; return 0; });
 //     script.Pop();

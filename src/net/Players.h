@@ -54,7 +54,7 @@ struct NetPlayer
     int colour = 0;    ///< 0 to 19
     uint32_t points = 0;
     NetRiderChoice choice;
-    uint32_t choiceVersion = 0; ///< on the host: received; on a client: of this machine's own
+    uint32_t choiceVersion = 0; ///< on the host: received; on a guest: of this machine's own
     bool sendChoice = false;
     bool announced = false;
 

@@ -145,9 +145,9 @@ struct SessionData
     bool active = false, hosting = false;
     std::vector<std::unique_ptr<NetPeer>> peers; ///< by id, the lowest first
     NetPeer *here = nullptr, *host = nullptr;    ///< the same one on the host
-    std::vector<LocalPlayer> localPlayers;
-    uint16_t selectedPeer = 0;      ///< comments on the race instead of riding; 0: nobody
-    std::deque<NetPlayer> departed; ///< the newest first
+    std::vector<LocalPlayer> localPlayers; ///< the same to the end: whoever signs out ends the session first
+    uint16_t selectedPeer = 0;             ///< comments on the race instead of riding; 0: nobody
+    std::deque<NetPlayer> departed;        ///< the newest first
     Chat chat;
     TextId failure = NoText; ///< why the session has ended by itself
 

@@ -1,5 +1,5 @@
 #pragma once
-// What a host does otherwise than its guests: Host.cpp, Client.cpp.
+// What a host does otherwise than its guests: Host.cpp, Guest.cpp.
 
 #include "net/Grid.h"
 #include "net/SharedSettings.h"

@@ -6,6 +6,7 @@
 //     Graphics.h         the graphics card; GraphicsAdapter.h tells what it can do
 //     Video.h            frames out of video files
 //     SoundDevice.h      the loudspeaker; SoundFile.h reads music and speech
+//     Udp.h              the network
 //     Files.h            files, folders and their names
 //     Clock.h            time, and sleeping until it comes
 //     Process.h          who runs the game, message boxes, names that one process can hold
