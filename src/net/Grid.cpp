@@ -150,21 +150,25 @@ void Grid::AssignDrivers(bool forced)
 
 void Grid::Update()
 {
+    using Driver = RaceLink::Driver;
     RaceLink& race = *session.race;
     for (size_t i = 0; i < session.riders.size(); ++i)
     {
         NetRider& rider = session.riders[i];
-        const NetPeer* const peer = session.PeerOfPlayer(rider.player);
-        const bool isPlayer = rider.player != 0 && (rider.driver == rider.player || rider.driver == 0);
         const bool isHere = rider.IsDrivenBy(*session.here);
-        race.SetDriver(int(i),
-                       isPlayer ? isHere ? RaceLink::Driver::PlayerHere : RaceLink::Driver::PlayerElsewhere
-                       : isHere ? RaceLink::Driver::ComputerHere
-                                : RaceLink::Driver::ComputerElsewhere,
-                       rider.player != 0 && (!peer || peer->state == PeerState::Gone));
-        if (isHere)
-            if (const int32_t result = race.Result(int(i)); result >= 0)
-                session.hosting ? TakeResult(rider, result, true) : void(rider.result = result);
+        const bool isPlayer = rider.player != 0 && (rider.driver == rider.player || rider.driver == 0);
+        const NetPeer* const peer = session.PeerOfPlayer(rider.player);
+        const bool hasLeft = rider.player != 0 && (!peer || peer->state == PeerState::Gone);
+        if (isPlayer)
+            race.SetDriver(int(i), isHere ? Driver::PlayerHere : Driver::PlayerElsewhere, hasLeft);
+        else
+            race.SetDriver(int(i), isHere ? Driver::ComputerHere : Driver::ComputerElsewhere, hasLeft);
+
+        const int32_t result = isHere ? race.Result(int(i)) : -1;
+        if (session.hosting)
+            TakeResult(rider, result, true);
+        else if (result >= 0)
+            rider.result = result;
         race.TakeResult(int(i), rider.result);
     }
 }

@@ -146,6 +146,13 @@ enum RiderHeader : uint8_t
     RiderAway = 0x80
 };
 
+void RiderStates::Begin(const SessionData& session)
+{
+    watches.assign(session.riders.size(), {});
+    for (const auto& peer : session.peers)
+        peer->lastSent = peer->lastReceived = std::nullopt;
+}
+
 void RiderStates::Send(const SessionData& session, Traffic& traffic)
 {
     const RaceLink& race = *session.race;

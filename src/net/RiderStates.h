@@ -20,7 +20,8 @@ struct BikeWatch
 class RiderStates
 {
 public:
-    void Begin(const SessionData& session) { watches.assign(session.riders.size(), {}); }
+    /// Of a race: nothing was sent or heard yet.
+    void Begin(const SessionData& session);
     /// Of the bikes that this machine drives, to all who ride; when they are due.
     void Send(const SessionData& session, Traffic& traffic);
     static void Receive(const SessionData& session, NetPeer& from, InputPacket message);

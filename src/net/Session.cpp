@@ -124,8 +124,6 @@ void Session::EnterRace(RaceLink& link)
     hasAnswered = false;
     race = &link;
     states.Begin(*this);
-    for (const auto& peer : peers)
-        peer->lastSent = peer->lastReceived = std::nullopt;
 }
 
 void Session::AdvanceSeries()
