@@ -92,7 +92,8 @@ void Grid::Fill()
     OrderRiders(last);
     isTimed = session.IsQualifying() || session.options.scoring == uint8_t(Scoring::Championship);
     AssignDrivers(true);
-    session.scoresFrozen = false;
+    session.scoresFrozen =
+        session.options.qualifyingLeg && session.options.scoring != uint8_t(Scoring::Qualify);
 }
 
 // Drivers

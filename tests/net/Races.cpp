@@ -129,6 +129,8 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
         machine->session.LeaveRace();
     }
     party.Run(200);
+    for (const uint16_t player : players)
+        EXPECT_EQ(party[0].FindPlayer(player)->points, 0u) << "only its race gives some";
     party[0].AdvanceSeries();
     ASSERT_TRUE(party.Start());
     for (int i = 0; i < 3; ++i)
