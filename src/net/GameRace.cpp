@@ -262,7 +262,9 @@ int32_t GameRace::Result(int rider) const
         return ScaleTagScore(*race, bike->tagScore);
     if (scoring == Scoring::Stunt)
         return bike->stunts.total;
-    return int32_t((bike->times.race & 0x1FFFFFFF) | uint32_t(bike->times.lapsDown) << 29);
+    // Who takes over the bike of somebody who has left has seen it finish a little sooner or later.
+    return int32_t(
+        ResolveNetworkScore(*bike, (bike->times.race & 0x1FFFFFFF) | uint32_t(bike->times.lapsDown) << 29));
 }
 
 void GameRace::TakeResult(int rider, int32_t result)

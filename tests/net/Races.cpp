@@ -6,6 +6,7 @@
 #include "gamedata/RaceSetup.h"
 #include "net/Messages.h"
 #include "net/NetGame.h"
+#include "race/Race.h"
 
 #include "SimpleRace.h"
 
@@ -189,6 +190,28 @@ TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
                 EXPECT_EQ(bikeGameData[place].bikeModelIndex, c.ridden) << c.what;
             else
                 EXPECT_LT(bikeGameData[place].bikeModelIndex, 12) << c.what;
+    }
+    session = nullptr;
+}
+
+TEST_F(SessionRaces, ATimeOnceToldHolds)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(400);
+    party[0].StartRace();
+    session = &party[0];
+    SetUpSessionRace();
+    {
+        const Race ridden(tracks[size_t(raceSetup.track)]);
+        JoinRaceToSession();
+        RaceBike& bike = *ridden.bikes[0];
+        bike.cursor.highestLap = bike.laps + 1;
+        bike.times.race = 5000;
+        EXPECT_EQ(party[0].race->Result(0), 5000);
+        party[0].race->TakeResult(0, 5004); // by the machine that drove it before us
+        EXPECT_EQ(party[0].race->Result(0), 5004);
+        party[0].LeaveRace();
     }
     session = nullptr;
 }
