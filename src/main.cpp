@@ -1,8 +1,6 @@
 #include "app/App.h"
-#include "app/SystemReport.h"
 
 int main(int argumentCount, char** arguments)
 {
-    buildLabel = "Linux build " COMMIT;
-    return RunGame(argumentCount, arguments);
+    return RunGame(argumentCount, arguments, "Linux build " COMMIT);
 }

@@ -12,7 +12,7 @@
 #include "platform/Window.h"
 #include "sound/Sound.h"
 
-int RunGame(int argumentCount, char** arguments)
+int RunGame(int argumentCount, char** arguments, const char* build)
 {
     PrepareFatalBox = []
     {
@@ -29,7 +29,7 @@ int RunGame(int argumentCount, char** arguments)
         ShowLauncherStillRunning();
 
     ReadErrorHook = [](ChannelError error, const std::string& path) { ReadErrorAbort(int(error), path); };
-    InitGame(platform::ProgramFolder());
+    InitGame(platform::ProgramFolder(), build);
     RunMainLoop();
     ShutDown();
     LogPrintf("Quitting WinMain()\n");

@@ -179,12 +179,12 @@ static void EnterFirstMode()
         EnterLoadingState(frontendMode);
 }
 
-void InitGame(const std::string& programFolder)
+void InitGame(const std::string& programFolder, const char* build)
 {
     MountChannels(programFolder);
     LoadSettings();
     LoadGameData();
-    WriteLogHeader();
+    WriteLogHeader(build);
     for (const std::string& word : commandLine.unknown)
         LogPrintf("Unknown command-line word: %s\n", word);
     StartGraphics();

@@ -11,8 +11,6 @@
 #include <cstring>
 #include <ctime>
 
-const char* buildLabel = "Linux build";
-
 static void ReportProcessor()
 {
     const auto bits = [](uint32_t value, int first, int count)
@@ -74,13 +72,13 @@ static void ReportMemory()
     LogPrintf("Virtual memory: %d meg (%d free)\n", megabytes(memory.total), megabytes(memory.totalFree));
 }
 
-void WriteLogHeader()
+void WriteLogHeader(const char* build)
 {
     const LogBlock block;
     char time[64];
     const std::time_t now = std::time(nullptr);
     std::strftime(time, sizeof time, "%a %b %e %H:%M:%S %Y", std::localtime(&now));
-    LogPrintf("Tarvex (%s)\n", buildLabel);
+    LogPrintf("Tarvex (%s)\n", build);
     LogPrintf("Run by %s on %s\n\n", platform::UserName(), time);
 
     const GameFolders& folders = Folders();

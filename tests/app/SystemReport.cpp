@@ -9,9 +9,9 @@ struct SystemReport : TestFolder
 
 TEST_F(SystemReport, OpensTheLog)
 {
-    WriteLogHeader();
+    WriteLogHeader("Linux build 1234");
     const std::string log = Read("tarvex.log");
-    EXPECT_TRUE(log.starts_with("Tarvex (")) << log;
+    EXPECT_TRUE(log.starts_with("Tarvex (Linux build 1234)\n")) << log;
     EXPECT_NE(log.find("\nData path:  " + base.string() + "/pcdata/\n"), log.npos) << log;
     EXPECT_NE(log.find(" mhz\n"), log.npos) << log;
     EXPECT_EQ(log.find("Physical memory: 0 meg"), log.npos) << log;
