@@ -234,6 +234,8 @@ private:
                                {{right - iconSize, y - iconSize}, {right + iconSize, y + iconSize}});
             y += pitch;
         }
+        if (IsShared() && players.size() == 1)
+            Print(LookupText(textNobodyElse), {margin + scoreX + 0.01f, y}, label, steel);
         return y;
     }
 
