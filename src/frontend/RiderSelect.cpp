@@ -198,7 +198,7 @@ Experience RiderSelectScreen::RatingsOf(const RiderChoice& choice) const
 void RiderSelectScreen::DrawDetails(const RiderChoice& choice) const
 {
     const float left = margin, top = topBarBottom + 0.02f, inner = left + 0.02f;
-    const Box2 panel{{left, top}, {panelRight, contentBottom - 0.02f}};
+    const Box2 panel{{left, top}, {panelRight, top + 0.41f}};
     DrawPanel(panel);
 
     const float pictureTop = top + 0.02f, pictureSize = 0.12f;
@@ -246,7 +246,7 @@ void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
     DrawDetails(*choice);
     const float middle = (banner.min.y + banner.max.y) / 2;
     if (selection > 0)
-        DrawScrollArrow({banner.min.x - 0.012f, middle}, {-1, 0});
+        DrawScrollArrow({banner.min.x - 0.026f, middle}, {-1, 0}); // the bar leans out
     if (selection + 1 < int(choices.size()))
         DrawScrollArrow({banner.max.x + 0.012f, middle}, {1, 0});
 }
