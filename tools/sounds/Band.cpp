@@ -278,13 +278,36 @@ static void Glue(Sides& mix)
     {
         const float now = mix[0][i] * mix[0][i] + mix[1][i] * mix[1][i];
         power += (now - power) * (now > power ? up : down);
-        const float over = std::max(1.0f, power / 0.06f);
+        const float gain = power > 0.06f ? std::pow(power / 0.06f, -0.2f) : 1;
         for (Wave& wave : mix)
-            wave[i] *= std::pow(over, -0.2f);
+            wave[i] *= gain;
     }
 }
 
-std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
+/// Loud as the player should be, at its place between left and right, and out of the kick's way.
+static void PlaceInMix(Sides& sides, const Player& player, const Wave& shadow)
+{
+    const float gain = FromDecibels(player.loud - LoudnessOf(sides, rate)),
+                deep = 1 - FromDecibels(-player.duck);
+    const float left = gain * std::sqrt(1 - std::max(0.0f, player.pan));
+    const float right = gain * std::sqrt(1 + std::min(0.0f, player.pan));
+    for (size_t i = 0; i < shadow.size(); ++i)
+    {
+        const float way = 1 - deep * shadow[i];
+        sides[0][i] *= left * way;
+        sides[1][i] *= right * way;
+    }
+}
+
+static void Add(const Sides& part, float gain, Sides& sum)
+{
+    for (size_t side = 0; side < 2; ++side)
+        for (size_t i = 0; i < sum[side].size(); ++i)
+            sum[side][i] += part[side][i] * gain;
+}
+
+/// All players together, in their room.
+static Sides Mix(const Score& score, const SoundBook& book)
 {
     const float sixteenth = 15 / score.tempo;
     int length;
@@ -300,58 +323,55 @@ std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
         if (score.players[i].name == "kick")
             shadow = KickShadow(notes[i], frames);
 
-    std::vector<Sides> parts(notes.size());
-    ForAll(notes.size(),
-           [&](size_t i)
-           {
-               const Player& player = score.players[i];
-               Sides& sides = parts[i] = Perform(player, notes[i], book, frames);
-               SweepThrough(sides, player, passages, sixteenth);
-               const float gain = FromDecibels(player.loud - LoudnessOf(sides, rate)),
-                           deep = 1 - FromDecibels(-player.duck);
-               const float left = gain * std::sqrt(1 - std::max(0.0f, player.pan));
-               const float right = gain * std::sqrt(1 + std::min(0.0f, player.pan));
-               for (size_t k = 0; k < frames; ++k)
-               {
-                   const float way = 1 - deep * shadow[k];
-                   sides[0][k] *= left * way;
-                   sides[1][k] *= right * way;
-               }
-           });
-
     Sides mix{Wave(frames), Wave(frames)}, toRoom = mix, toEcho = mix;
-    for (size_t i = 0; i < parts.size(); ++i)
-        for (size_t side = 0; side < 2; ++side)
+    constexpr size_t together = 8; // a part takes 10 MB a minute and side
+    for (size_t first = 0; first < notes.size(); first += together)
+    {
+        std::vector<Sides> parts(std::min(together, notes.size() - first));
+        ForAll(parts.size(),
+               [&](size_t i)
+               {
+                   const Player& player = score.players[first + i];
+                   parts[i] = Perform(player, notes[first + i], book, frames);
+                   SweepThrough(parts[i], player, passages, sixteenth);
+                   PlaceInMix(parts[i], player, shadow);
+               });
+        for (size_t i = 0; i < parts.size(); ++i)
         {
-            const float room = FromDecibels(score.players[i].room),
-                        echo = FromDecibels(score.players[i].echo);
-            for (size_t k = 0; k < frames; ++k)
-            {
-                const float x = parts[i][side][k];
-                mix[side][k] += x;
-                toRoom[side][k] += x * room;
-                toEcho[side][k] += x * echo;
-            }
+            const Player& player = score.players[first + i];
+            Add(parts[i], 1, mix);
+            Add(parts[i], FromDecibels(player.room), toRoom);
+            Add(parts[i], FromDecibels(player.echo), toEcho);
         }
+    }
     AddEcho(toEcho, mix, sixteenth);
     AddRoom(toRoom, mix, score.roomSeconds);
+    return mix;
+}
+
+/// The tone of a record: nothing below what loudspeakers follow, 6 dB more where it shines, less where it would hiss.
+static void Colour(Wave& wave)
+{
+    Filter ground, air;
+    Smoother top;
+    ground.Tune(28, 0.7f, rate);
+    air.Tune(1500, 0.5f, rate);
+    top.Tune(8000, rate);
+    GoAround(wave.size(),
+             [&](size_t i, bool isHeard)
+             {
+                 ground.Step(wave[i]);
+                 air.Step(ground.high);
+                 const float coloured = top.Step(ground.high + air.high);
+                 wave[i] = isHeard ? coloured : wave[i];
+             });
+}
+
+std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)
+{
+    Sides mix = Mix(score, book);
     for (Wave& wave : mix)
-    {
-        Filter ground, air;
-        Smoother top;
-        ground.Tune(28, 0.7f, rate);
-        air.Tune(1500, 0.5f, rate);
-        top.Tune(8000, rate);
-        GoAround(frames,
-                 [&](size_t i, bool isHeard)
-                 {
-                     ground.Step(wave[i]);
-                     air.Step(ground.high);
-                     // 6 dB more where it shines, less where it would hiss
-                     const float mastered = top.Step(ground.high + air.high);
-                     wave[i] = isHeard ? mastered : wave[i];
-                 });
-    }
+        Colour(wave);
     const float gain = FromDecibels(-15 - LoudnessOf(mix, rate));
     for (Wave& wave : mix)
         Scale(wave, gain);
