@@ -132,10 +132,9 @@ static std::vector<Note> NotesOf(const Player& player, const Score& score,
 }
 
 /// A player's notes one after the other. Equal ones are played once for each of three variants.
-static Sides Perform(const Player& player, const std::vector<Note>& notes, const SoundBook& book,
-                     size_t frames)
+static void Perform(const Player& player, const std::vector<Note>& notes, const SoundBook& book, Sides& sides)
 {
-    Sides sides{Wave(frames), Wave(frames)};
+    const size_t frames = sides[0].size();
     std::map<std::tuple<int, int, int>, Sides> played;
     for (const Note& note : notes)
     {
@@ -164,7 +163,6 @@ static Sides Perform(const Player& player, const std::vector<Note>& notes, const
             at = at + 1 == frames ? 0 : at + 1;
         }
     }
-    return sides;
 }
 
 /// Cuts what is high, as the sections' sweeps say.
@@ -324,19 +322,21 @@ static Sides Mix(const Score& score, const SoundBook& book)
             shadow = KickShadow(notes[i], frames);
 
     Sides mix{Wave(frames), Wave(frames)}, toRoom = mix, toEcho = mix;
-    constexpr size_t together = 8; // a part takes 10 MB a minute and side
-    for (size_t first = 0; first < notes.size(); first += together)
+    std::array<Sides, 8> parts; // of so many players at a time: each takes 20 MB a minute
+    for (size_t first = 0; first < notes.size(); first += parts.size())
     {
-        std::vector<Sides> parts(std::min(together, notes.size() - first));
-        ForAll(parts.size(),
+        const size_t count = std::min(parts.size(), notes.size() - first);
+        ForAll(count,
                [&](size_t i)
                {
                    const Player& player = score.players[first + i];
-                   parts[i] = Perform(player, notes[first + i], book, frames);
+                   for (Wave& wave : parts[i])
+                       wave.assign(frames, 0.0f);
+                   Perform(player, notes[first + i], book, parts[i]);
                    SweepThrough(parts[i], player, passages, sixteenth);
                    PlaceInMix(parts[i], player, shadow);
                });
-        for (size_t i = 0; i < parts.size(); ++i)
+        for (size_t i = 0; i < count; ++i)
         {
             const Player& player = score.players[first + i];
             Add(parts[i], 1, mix);
