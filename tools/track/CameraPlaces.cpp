@@ -35,7 +35,7 @@ double CameraPlaces::Overlooks(const Vector3& place, double from, double to) con
 
 // Beside the road. A lap is cut into shots of a few seconds; for each of them many places are tried, and the best one gets a
 // camera: it sees the riders all the way, from the front for most of it, and neither so close that they only flash by nor
-// from where they look like ants.
+// from where they look like ants. They pass it before the cut, which is heard: their engines fall in pitch.
 
 /// From the first metre to the last of a lap that goes on.
 struct CameraPlaces::Stretch
@@ -98,7 +98,10 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
         const double distance = Vec3Length(way), front = Dot(way, rider.ahead) / distance;
         const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
         if (!Sees(place, rider.place))
+        {
+            sum -= 1; // a shot in which something stands before the rider is spoilt
             continue;
+        }
         constexpr float toWheels = 0.6f;
         const double shown = Sees(place, rider.place - Vector3{0, toWheels, 0}) ? 1 : 0.5;
         sum += shown + 0.25 * front - 0.4 * std::max(turn - 0.9, 0.0) - 0.004 * std::max(distance - 60, 0.0);
@@ -119,7 +122,7 @@ CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vec
     Post best;
     double bestValue = -1e9;
     for (const Side side : {Side::Left, Side::Right})
-        for (const double part : {0.45, 0.6, 0.75, 0.9, 1.05})
+        for (const double part : {0.45, 0.6, 0.7, 0.8, 0.9})
             for (const double behind : {-1.6, 3.0}) // of the barrier; fences stand right behind it
                 for (const double height : heights)
                 {
