@@ -24,6 +24,23 @@ bool CameraPlaces::Sees(const Vector3& from, const Vector3& to) const
     return length < 1 || rays.LightFrom(from, way * (1 / length), length - 0.5f) > 0.6f;
 }
 
+/// Light goes through the wire of fences, but a picture through it is spoilt.
+bool CameraPlaces::IsFenced(const Vector3& from, const Vector3& to) const
+{
+    constexpr float high = 3.4f;
+    constexpr int steps = 12;
+    for (int i = 1; i < steps; ++i)
+    {
+        const Vector3 place = from + (to - from) * (float(i) / steps);
+        const Course::Nearest road = course.Find(place);
+        const Side side = road.right < 0 ? Side::Left : Side::Right;
+        if (road.distance > land.roadside.BarrierFromCentre(road.along, side) + 0.3 &&
+            place.y < course.At(road.along).place.y + high)
+            return true;
+    }
+    return false;
+}
+
 double CameraPlaces::Overlooks(const Vector3& place, double from, double to) const
 {
     constexpr float rider = 1;
@@ -97,7 +114,7 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
         const Vector3 way = place - rider.place;
         const double distance = Vec3Length(way), front = Dot(way, rider.ahead) / distance;
         const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
-        if (!Sees(place, rider.place))
+        if (!Sees(place, rider.place) || IsFenced(place, rider.place))
         {
             sum -= 1; // a shot in which something stands before the rider is spoilt
             continue;
@@ -117,25 +134,26 @@ struct CameraPlaces::Post
 };
 
 CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vector<Passing>& riders,
-                                          std::span<const double> heights, const Post& before) const
+                                          std::span<const double> heights, const Post& last) const
 {
     Post best;
     double bestValue = -1e9;
     for (const Side side : {Side::Left, Side::Right})
         for (const double part : {0.45, 0.6, 0.7, 0.8, 0.9})
-            for (const double behind : {-1.6, 3.0}) // of the barrier; fences stand right behind it
+            for (const double before : {1.6, 0.2}) // the barrier, and the fence behind it
                 for (const double height : heights)
                 {
                     const double along = stretch.At(part);
-                    constexpr double room = 4; // for whoever stands before the barrier
-                    if (behind > 0 ? height < 4 : land.roadside.At(along, side).barrier < room)
+                    // A man needs room before the barrier. Otherwise the camera hangs on an arm that reaches over the fence.
+                    constexpr double room = 4, arm = 4;
+                    if (before > 1 ? land.roadside.At(along, side).barrier < room : height < arm)
                         continue;
-                    const double out = land.roadside.BarrierFromCentre(along, side) + behind;
+                    const double out = land.roadside.BarrierFromCentre(along, side) - before;
                     const Post post{land.Ground(along, int(side) * out) + Vector3{0, float(height), 0}, side,
                                     height};
                     // Riders go on in the same direction across the picture, and no two shots look alike.
-                    const double value = Judge(post.place, riders) + (side == before.side ? 0.08 : 0) +
-                                         (height != before.height ? 0.06 : 0);
+                    const double value = Judge(post.place, riders) + (side == last.side ? 0.08 : 0) +
+                                         (height != last.height ? 0.06 : 0);
                     if (value > bestValue)
                     {
                         bestValue = value;

@@ -37,6 +37,7 @@ private:
         double score = -1e9;
     };
     bool Sees(const Vector3& from, const Vector3& to) const;
+    bool IsFenced(const Vector3& from, const Vector3& to) const;
     /// How much of a stretch of road a place overlooks, from 0 to 1.
     double Overlooks(const Vector3& place, double from, double to) const;
     double Openness(const Vector3& place, const Vector3& target) const;
@@ -44,7 +45,7 @@ private:
     std::vector<Passing> RidersOn(const Stretch& stretch) const;
     double Judge(const Vector3& place, const std::vector<Passing>& riders) const;
     Post FindPost(const Stretch& stretch, const std::vector<Passing>& riders, std::span<const double> heights,
-                  const Post& before) const;
+                  const Post& last) const;
     View ChooseAbove(double along, Side wanted) const;
 
     const Circuit& circuit;
