@@ -38,7 +38,7 @@ static float FindWeight(const Rider& rider)
     const float weight = body.riderPosition;
     if (weight < -0.1f)
         return weight;
-    constexpr float slow = 70, fast = 130, upright = 25; // miles an hour, degrees
+    constexpr float slow = 40, fast = 100, upright = 25; // miles an hour, degrees
     const float pace = std::clamp((rider.bike.pose.speed - slow) / (fast - slow), 0.0f, 1.0f);
     const float straight = std::max(1 - std::fabs(body.leanAngle) / upright, 0.0f);
     return weight + (1 - weight) * pace * straight * body.throttle;
