@@ -47,7 +47,8 @@ vec3 Daylight(Surface s, float sunny)
 {
     float up = s.normal.y * 0.5 + 0.5;
     vec3 sky = Light(2) * (0.25 + 0.95 * up), road = Light(3) * 0.10 * (1.0 - up);
-    return (sky + road) * s.open + Light(3) * max(sunny, 0.0) * smoothstep(0.2, 0.6, s.open);
+    float lit = 0.5 * (sunny + sqrt(sunny * sunny + 0.03)); // it fades softly where the sun only grazes
+    return (sky + road) * s.open + Light(3) * lit * smoothstep(0.2, 0.6, s.open);
 }
 
 vec3 Mirror(Surface s)
@@ -67,7 +68,7 @@ float Fresnel(Surface s)
 
 vec3 Sun(Surface s)
 {
-    float size = exp2(3.0 + 7.0 * s.smoothness);
+    float size = exp2(3.0 + 5.6 * s.smoothness);
     return Light(3) * c[0].rgb * pow(max(s.glint, 0.0), size) * smoothstep(0.2, 0.6, s.open) * size * 0.06;
 }
 

@@ -157,7 +157,7 @@ static std::vector<PartWeight> WeightsOf(const std::vector<SculptedPart>& parts)
 static LevelMesh MakeNearLevel(const BikeFile& bike, const BikeParts& parts, size_t triangles)
 {
     const std::vector<PartWeight> weights = WeightsOf(parts.sculpted);
-    const Polygons surface = Simplify(Sculpt(parts.sculpted, 1), weights, {20000})[0];
+    const Polygons surface = Simplify(Sculpt(parts.sculpted, 1), weights, {28000})[0];
 
     LevelMesh model(bike, NearLevel);
     for (const TurnedPart& part : parts.turned)
@@ -264,7 +264,7 @@ MeshModel MakeBikeModel(const BikeFile& bike)
     MeshModel model;
     model.groupCount = BikeGroupCount;
     for (LevelMesh& level : std::array{MakeFarLevel(bike), MakeMiddleLevel(bike),
-                                       MakeNearLevel(bike, MakeBikeParts(bike), 10900)})
+                                       MakeNearLevel(bike, MakeBikeParts(bike), 15200)})
         for (MeshPiece& piece : level.pieces)
         {
             piece.FindTangents();

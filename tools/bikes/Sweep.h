@@ -14,9 +14,9 @@ struct SweepPoint
 class Sweep
 {
 public:
-    /// A beam has a rectangular section, upright as far as the line lets it, with slanted corners of a width
-    /// in metres. Without them it is a pipe.
-    explicit Sweep(const std::vector<SweepPoint>& points, float bevel = 0);
+    /// A beam has a rectangular section, upright as far as the line lets it, with corners as round as that many
+    /// metres. Without them it is a pipe.
+    explicit Sweep(const std::vector<SweepPoint>& points, float round = 0);
 
     /// Negative inside.
     float Distance(const Vector3& p) const;
@@ -36,7 +36,7 @@ public:
 
 private:
     std::vector<SweepPoint> points;
-    float bevel;
+    float round;
 };
 
 /// Points on the smooth line through others, about `step` metres apart.
