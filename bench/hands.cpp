@@ -56,11 +56,7 @@ static void Hold(const Hands& hands, HumanHands& human, RaceBike& bike)
         HoldAsComputer(bike.race, 0);
         return;
     }
-    const HumanHands::Controls held = human.Ride(bike);
-    PCJoystickInput& input = PlayerInputs[0];
-    input.steer = int8_t(127 * held.steer);
-    input.throttle = uint8_t(255 * held.throttle);
-    input.brake = uint8_t(255 * held.brake);
+    human.Ride(bike).Hold(PlayerInputs[0]);
 }
 
 /// What became of the player.

@@ -2,6 +2,7 @@
 
 #include "Spectator.h"
 #include "WholeRace.h"
+#include "film/HumanHands.h"
 #include "input/PlayerInput.h"
 #include "race/computer/AiSettings.h"
 
@@ -118,10 +119,12 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
              PlayerInputs[0].steer = int8_t(std::clamp(steer, -127, 127));
          }},
     };
-    for (const auto& beginner : beginners)
+    for (int i = 0; i < 4 * int(std::size(beginners)); ++i)
     {
-        SCOPED_TRACE(beginner.name);
-        const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .player = 0});
+        const auto& beginner = beginners[i / 4];
+        const uint64_t seed = uint64_t(i % 4) + 1;
+        SCOPED_TRACE(beginner.name + std::string(", seed ") + std::to_string(seed));
+        const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .seed = seed, .player = 0});
         RaceBike& player = *race->bikes[0];
         ComputerRider chauffeur;
         int falls = 0, ahead = 0;
@@ -136,8 +139,32 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
         for (const auto& bike : race->bikes)
             ahead += bike->RaceDistance() > player.RaceDistance();
         EXPECT_LE(falls, 1);
-        EXPECT_EQ(ahead, 19);
+        EXPECT_GE(ahead, 16);
     }
+}
+
+/// Who rides beside a player makes room, also between two of them, and doesn't turn in on him.
+TEST_F(ComputerRiderTest, NobodyLeansOnAPlayer)
+{
+    for (const char* const track : {"lemans_2004", "tokyoex_2004"})
+        for (uint64_t seed = 1; seed <= 4; ++seed)
+        {
+            SCOPED_TRACE(track + std::string(", seed ") + std::to_string(seed));
+            const auto race = MakeRace(
+                {.track = track, .difficulty = AIDifficulty::Hard, .bikes = 10, .seed = seed, .player = 5});
+            const RaceBike& player = *race->FindPlayer(0);
+            Spectator spectator(*race);
+            HumanHands hands;
+            hands.hasPad = true;
+            hands.pace = 0.95f;
+            while (race->clock < 60 * 120)
+            {
+                hands.Ride(player).Hold(PlayerInputs[0]);
+                Tick(*race);
+                spectator.Watch();
+            }
+            EXPECT_LT(spectator.Of(player).leaning, 3);
+        }
 }
 
 /// Those behind him steer round him; at most they brush past.

@@ -16,6 +16,13 @@ public:
     {
         float steer = 0; ///< -1 to the left to 1 to the right
         float throttle = 0, brake = 0;
+
+        void Hold(Input& input) const
+        {
+            input.steer = int8_t(127 * steer);
+            input.throttle = uint8_t(255 * throttle);
+            input.brake = uint8_t(255 * brake);
+        }
     };
 
     bool hasPad = false; ///< otherwise keys, which are down or up
@@ -80,6 +87,29 @@ private:
         return isLost ? 20 : isOnGrass ? std::min(safe, 25.0f) : safe;
     }
 
+    /// Who is close ahead: how fast one can ride behind him, and how far aside one gets past.
+    struct Leader
+    {
+        float mostSpeed = 200;
+        float passing = 0; ///< metres, to the right
+    };
+    static Leader FindLeader(const RaceBike& bike, const Vector3& heading, float speed)
+    {
+        Leader leader;
+        for (const auto& other : bike.race.bikes)
+        {
+            const Vector3 way = other->pose.position - bike.pose.position;
+            const float ahead = Dot(way, heading), aside = way.z * heading.x - way.x * heading.z;
+            if (ahead < 1 || ahead > speed || std::fabs(aside) > 1.5f)
+                continue;
+            leader.passing = aside > 0 ? -2 : 2;
+            if (std::fabs(aside) < 0.8f)
+                leader.mostSpeed =
+                    std::min(leader.mostSpeed, Vec3Length(other->physics->body.linearVelocity) + ahead - 3);
+        }
+        return leader;
+    }
+
     Controls Choose(const RaceBike& bike)
     {
         const GPBike& body = bike.physics->body;
@@ -95,12 +125,15 @@ private:
         const float halfway = now + turning * answer / 2, then = now + turning * answer;
         const Vector3 from =
             bike.pose.position + Vector3{std::cos(halfway), 0, std::sin(halfway)} * (speed * answer);
-        const Vector3 way = LookAhead(bike, std::max(speed, 10.0f) * (answer + sight)) - from;
+        const Vector3 heading{std::cos(now), 0, std::sin(now)};
+        const Leader leader = FindLeader(bike, heading, speed);
+        const Vector3 way = LookAhead(bike, std::max(speed, 10.0f) * (answer + sight)) +
+                            Vector3{-heading.z, 0, heading.x} * leader.passing - from;
         const float aside = std::sin(std::clamp(Turn(then, Course(way)), -pi / 2, pi / 2));
 
         const float grip = 1.2f * body.handling.turnForceMax;
         const float steer = 2 * speed * speed * aside / std::max(Vec3Length(way), 5.0f) / grip;
-        const float missing = SafeSpeed(bike, speed, grip) - speed;
+        const float missing = std::min(SafeSpeed(bike, speed, grip), leader.mostSpeed) - speed;
         const float tight = std::max(std::fabs(steer) - 0.8f, 0.0f);
         if (speed < 12)
             return {steer, 1, 0};

@@ -12,6 +12,7 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 constexpr float pi = std::numbers::pi_v<float>;
 
@@ -36,6 +37,14 @@ public:
     float throttle = 0, brake = 0;
 
 private:
+    struct Candidate
+    {
+        cBikeObstacle bike;
+        float distance; ///< ahead, metres
+        float aside;
+        float speed; ///< as it is where the rider is
+    };
+
     float SpeedHere(const RaceBike& other) const;
     void ScanObstacles();
     float ComputeLookAheadDistance() const;
@@ -43,7 +52,9 @@ private:
     void ChooseLateralTarget();
     bool MeetsSomebodySoon() const { return encounterCount > 0 && encounters[0].time < 2; }
     float Weave() const;
+    std::pair<float, float> FindRoom() const;
     void ChooseLane();
+    float SpeedBehind(const Candidate& other) const;
     void Follow();
     Vector3 PointAcross(int point, float offset) const;
     Vector3 TargetPointAlongLine(float distance) const;
@@ -61,13 +72,6 @@ private:
     const float speedRatio, brakingDistance;
     bool isFollowing = false;
 
-    struct Candidate
-    {
-        cBikeObstacle bike;
-        float distance; ///< ahead, metres
-        float aside;
-        float speed; ///< as it is where the rider is
-    };
     std::array<Candidate, maxRaceBikes> candidates;
     int candidateCount = 0;
 
@@ -203,6 +207,20 @@ void Decision::ChooseLateralTarget()
         rider.lateralTarget = aiSettings.forceOffset;
 }
 
+/// Between the edges of the road and whoever is alongside; in the middle when two leave no room.
+std::pair<float, float> Decision::FindRoom() const
+{
+    constexpr float edge = 0.88f;
+    float left = -edge - cursor.lineOffset, right = edge - cursor.lineOffset;
+    const float width = aiSettings.turning.avoidWidth;
+    for (int i = 0; i < encounterCount && encounters[size_t(i)].time == 0; ++i)
+        if (const float its = encounters[size_t(i)].aside; its < aside)
+            left = std::max(left, its + width);
+        else
+            right = std::min(right, its - width);
+    return left < right ? std::pair(left, right) : std::pair((left + right) / 2, (left + right) / 2);
+}
+
 /// Heads for the lane that is free for longest; among equal ones for that nearest to where the rider is. Lanes lie beside
 /// the fastest way and bend with it, so that two can take a corner side by side.
 void Decision::ChooseLane()
@@ -234,28 +252,33 @@ void Decision::ChooseLane()
     const float urgency = soonest > 10  ? 0.5f - (soonest - 10) * 0.0005f
                           : soonest > 2 ? 1 - (soonest - 2) * 0.0625f
                                         : 1;
-    constexpr float edge = 0.88f;
-    float wanted = urgency * middleOf(best);
-    // Gives way to whoever is alongside.
-    for (int i = 0; i < encounterCount && encounters[size_t(i)].time == 0; ++i)
-    {
-        const float its = encounters[size_t(i)].aside;
-        constexpr float straightAhead = 0.05f;
-        if (aside - its > straightAhead)
-            wanted = std::max(wanted, its + width);
-        else if (its - aside > straightAhead)
-            wanted = std::min(wanted, its - width);
-    }
-    wanted = std::clamp(wanted, -edge - cursor.lineOffset, edge - cursor.lineOffset);
+    const auto [left, right] = FindRoom();
+    const float wanted = std::clamp(urgency * middleOf(best), left, right);
     rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
 }
 
-/// Doesn't ride into whoever is straight ahead.
+/// With which he can still slow down behind somebody ahead.
+float Decision::SpeedBehind(const Candidate& other) const
+{
+    const auto& settings = aiSettings.others;
+    const float gap = other.distance - settings.followDistance;
+    if (gap < -1)
+        return 0.5f * other.speed;
+    if (gap <= 0)
+        return other.speed;
+    const float aggression = other.bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
+    const float most = std::sqrt(other.speed * other.speed -
+                                 2 * aiSettings.speed.braking * aiSettings.speed.brakingWay * gap);
+    return other.speed + (most - other.speed) * aggression;
+}
+
+/// Doesn't ride into whoever is straight ahead. Of all those the one counts who is in his way most: a leader may swerve
+/// round somebody who stands.
 void Decision::Follow()
 {
     const auto& settings = aiSettings.others;
     const Candidate* leader = nullptr;
-    float nearest = 100;
+    float most = 0;
     for (int i = 0; i < candidateCount; ++i)
     {
         const Candidate& candidate = candidates[size_t(i)];
@@ -264,35 +287,35 @@ void Decision::Follow()
                                                     : itsSpeed < 5                           ? 2
                                                     : itsSpeed < 10                          ? 1.5f
                                                                                              : 1);
-        if (std::fabs(candidate.aside - aside) < width && candidate.distance > 0 &&
-            candidate.distance < nearest)
+        if (std::fabs(candidate.aside - aside) >= width || candidate.distance <= 0 ||
+            candidate.distance >= 100)
+            continue;
+        const std::pair way(SpeedBehind(candidate), candidate.distance);
+        if (!leader || way < std::pair(most, leader->distance))
         {
             leader = &candidate;
-            nearest = candidate.distance;
+            most = way.first;
         }
     }
     if (!leader)
         return;
 
-    const float itsSpeed = leader->speed, itsPlace = leader->bike.GetLateralOffset();
-    const float aggression = leader->bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
-    const float gap = nearest - settings.followDistance;
-    float most = itsSpeed;
-    if (gap < -1)
-        most = 0.5f * itsSpeed;
-    else if (gap > 0)
-        most += (std::sqrt(itsSpeed * itsSpeed - 2 * aiSettings.speed.braking * gap) - itsSpeed) * aggression;
-
-    const float between = std::fabs(leader->aside - aside);
+    const float between = std::fabs(leader->aside - aside), itsPlace = leader->bike.GetLateralOffset();
     if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > most)
     {
         constexpr float bikeWidth = 0.2f, bikeLength = 2, walking = 1.5f;
         const bool isBeside = between > bikeWidth;
         const bool passesRight = isBeside ? cursor.across > itsPlace : itsPlace < 0;
-        const float way = itsPlace > 0.5f ? -0.5f : itsPlace < -0.5f ? 0.5f : passesRight ? 0.9f : -0.9f;
-        rider.lateralTarget = way - cursor.lineOffset;
+        // Who is too fast to turn off so sharply keeps to the lane that he chose.
+        if (speed < 1.5f * passing)
+            rider.lateralTarget = (itsPlace > 0.5f    ? -0.5f
+                                   : itsPlace < -0.5f ? 0.5f
+                                   : passesRight      ? 0.9f
+                                                      : -0.9f) -
+                                  cursor.lineOffset;
         // Who is still straight behind him slows down, so as not to push him along.
-        most = isBeside ? passing : std::clamp(2 * (nearest - bikeLength), std::max(most, walking), passing);
+        most = isBeside ? passing
+                        : std::clamp(2 * (leader->distance - bikeLength), std::max(most, walking), passing);
     }
     if (targetSpeed > most)
     {
