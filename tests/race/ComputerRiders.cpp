@@ -2,7 +2,6 @@
 
 #include "Spectator.h"
 #include "WholeRace.h"
-#include "film/HumanHands.h"
 #include "input/PlayerInput.h"
 #include "race/computer/AiSettings.h"
 
@@ -143,28 +142,37 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
     }
 }
 
-/// Who rides beside a player makes room, also between two of them, and doesn't turn in on him.
-TEST_F(ComputerRiderTest, NobodyLeansOnAPlayer)
+/// The fastest way lies at the left edge, and somebody rides there already.
+TEST_F(ComputerRiderTest, NobodyLeansOnWhoeverIsBeside)
 {
-    for (const char* const track : {"lemans_2004", "tokyoex_2004"})
-        for (uint64_t seed = 1; seed <= 4; ++seed)
-        {
-            SCOPED_TRACE(track + std::string(", seed ") + std::to_string(seed));
-            const auto race = MakeRace(
-                {.track = track, .difficulty = AIDifficulty::Hard, .bikes = 10, .seed = seed, .player = 5});
-            const RaceBike& player = *race->FindPlayer(0);
-            Spectator spectator(*race);
-            HumanHands hands;
-            hands.hasPad = true;
-            hands.pace = 0.95f;
-            while (race->clock < 60 * 120)
-            {
-                hands.Ride(player).Hold(PlayerInputs[0]);
-                Tick(*race);
-                spectator.Watch();
-            }
-            EXPECT_LT(spectator.Of(player).leaning, 3);
-        }
+    const auto race = MakeRace({.bikes = 2, .player = 2});
+    while (race->clock < 1)
+        Tick(*race);
+    RaceBike &bike = *race->bikes[0], &onTheRight = *race->bikes[1], &player = *race->bikes[2];
+    const TrackCursor start = bike.cursor;
+    ASSERT_LT(start.lineOffset, -0.7f);
+    const auto ride = [&](RaceBike& other, float across)
+    {
+        other.cursor = start;
+        other.cursor.across = across;
+        other.physics->body.linearVelocity = start.direction * 60;
+        other.physics->body.speed = 60;
+    };
+    for (const float right : {-0.41f, -0.2f, 0.8f})
+    {
+        SCOPED_TRACE(right);
+        ride(bike, -0.48f);
+        ride(player, -0.53f);
+        ride(onTheRight, right);
+        ComputerRider rider;
+        rider.manoeuvre = ComputerRider::Riding;
+        Input controls;
+        for (int i = 0; i < 120; ++i)
+            rider.Ride(bike, controls);
+        const float target = start.lineOffset + rider.lateralTarget;
+        EXPECT_GT(target, player.cursor.across);
+        EXPECT_LT(target, onTheRight.cursor.across);
+    }
 }
 
 /// Those behind him steer round him; at most they brush past.
