@@ -36,6 +36,7 @@ public:
     void TakeResult(int rider, int32_t result) override;
 
     std::array<uint32_t, maxRaceBikes> bestLaps; ///< as their own machines have told
+    int leaderBefore = 0; ///< how far the leading player was when we came, in hundredths of laps
 };
 
 static GameRace gameRace;
@@ -46,6 +47,7 @@ void JoinRaceToSession()
         return;
     race->isShared = session->kind == Session::Kind::Lan;
     gameRace.bestLaps.fill(LapTimes::none);
+    gameRace.leaderBefore = session->progress.progress;
     session->EnterRace(gameRace);
 }
 
@@ -161,9 +163,19 @@ static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
     return to;
 }
 
+/// Who comes late has not seen the laps of the others: they are about as far as the leader.
+static void GuessLap(RaceBike& bike, int leader)
+{
+    TrackCursor& cursor = bike.cursor;
+    const int place = bike.race.track.FromStart(cursor.place) * 100 / 65536;
+    cursor.lap = (leader + 100 - place + 50) / 100;
+    cursor.highestLap = std::max(cursor.lap, 1);
+}
+
 bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
-    constexpr int oldest = 120; ///< ticks; nothing can be foretold beyond that
+    constexpr int arrival = 120; ///< ticks, until all copies have come from the grid to their places
+    constexpr int oldest = 120;  ///< ticks; nothing can be foretold beyond that
     RaceBike* const bike = race->FindBike(rider);
     if (!bike)
         return false;
@@ -179,6 +191,8 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
     }
     bike->pose.blendCount = std::max(bike->silentTicks, 4);
     bike->silentTicks = 0;
+    if (leaderBefore > 0 && race->ticks < arrival)
+        GuessLap(*bike, leaderBefore);
     bike->isAway = report.isAway;
     body.SetMomenta(report.linearMomentum + report.momentumChange * (ticks / 60), report.angularMomentum);
     body.SetPose(body.position, TurnOn(report.orientation, body.angularVelocity * (ticks / 60)));
@@ -269,6 +283,13 @@ int32_t GameRace::Result(int rider) const
 
 void GameRace::TakeResult(int rider, int32_t result)
 {
-    if (RaceBike* const bike = race->FindBike(rider))
-        bike->hostResult = result;
+    RaceBike* const bike = race->FindBike(rider);
+    if (!bike)
+        return;
+    bike->hostResult = result;
+    // Our copy crosses the line at about the same time, unless we have come too late to see that.
+    constexpr int patience = 300;
+    if (raceSettings.scoring == Scoring::Championship && result >= 0 && !bike->HasFinished() &&
+        race->clock > (result & 0x1FFFFFFF) + patience)
+        bike->cursor.highestLap = bike->laps + 1;
 }

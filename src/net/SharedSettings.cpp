@@ -236,6 +236,8 @@ void SharedSettings::TakeNewRace()
     { return one.race == first.race && one.options <= versions[OptionsSlot]; };
     if (first.race == 0 || first.race == session.raceId || !std::ranges::all_of(news, isKnown))
         return;
+    if (session.raceId != 0)
+        session.progress = {}; // was that of the race before
     session.raceId = first.race;
     session.selectedRider = first.selected;
     session.riders.clear();

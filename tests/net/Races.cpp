@@ -194,7 +194,7 @@ TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
     session = nullptr;
 }
 
-TEST_F(SessionRaces, ATimeOnceToldHolds)
+TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
 {
     Party party(1);
     party.JoinAll();
@@ -203,14 +203,22 @@ TEST_F(SessionRaces, ATimeOnceToldHolds)
     session = &party[0];
     SetUpSessionRace();
     {
-        const Race ridden(tracks[size_t(raceSetup.track)]);
+        Race ridden(tracks[size_t(raceSetup.track)]);
+        party[0].progress.progress = 160; // we are late
         JoinRaceToSession();
-        RaceBike& bike = *ridden.bikes[0];
-        bike.cursor.highestLap = bike.laps + 1;
-        bike.times.race = 5000;
-        EXPECT_EQ(party[0].race->Result(0), 5000);
-        party[0].race->TakeResult(0, 5004); // by the machine that drove it before us
-        EXPECT_EQ(party[0].race->Result(0), 5004);
+        RaceLink& link = *party[0].race;
+        RaceBike &finisher = *ridden.bikes[0], &other = *ridden.bikes[1];
+        finisher.cursor.highestLap = finisher.laps + 1;
+        finisher.times.race = 5000;
+        EXPECT_EQ(link.Result(0), 5000);
+        link.TakeResult(0, 5004);
+        EXPECT_EQ(link.Result(0), 5004) << "by the machine that drove it before us";
+
+        link.Place(1, link.Report(1), 0);
+        EXPECT_EQ(other.cursor.lap, 2) << "and it rides there, not on the grid, for who comes late";
+        ridden.clock = 6000;
+        link.TakeResult(1, 5500);
+        EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
         party[0].LeaveRace();
     }
     session = nullptr;
