@@ -123,7 +123,9 @@ vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
 {
     vec3 seen = normalize(at.xyz);
     float glance = pow(1.0 - abs(seen.y), 4.0);
-    vec2 there = vec2(abs(atan(seen.x, seen.z)) / 3.14159, 0.5 - 0.5 * abs(seen.y));
+    // The picture goes half around and back again. No street leads to where it turns, or both its sides would be the same.
+    float around = abs(atan(seen.x + seen.z, seen.z - seen.x)) / 3.14159;
+    vec2 there = vec2(around, 0.5 - 0.5 * abs(seen.y));
     vec4 light = texture(sky, there);
     onTop = light.rgb * (light.a * glance * (0.4 + 1.5 * min(below.g, 0.5)));
     return below;

@@ -18,7 +18,9 @@
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/GridFigures.h"
 #include "view/bikes/RiderModel.h"
+#include "view/bikes/Shadows.h"
 
+#include <algorithm>
 #include <set>
 
 struct RaceBikes : PictureTest
@@ -134,6 +136,42 @@ TEST_F(RaceBikes, TheHostMovesInAnotherWayBeforeAnotherRace)
     }
     EXPECT_GT(places.size(), 2u);
     ExecuteConfigLine("umbrella/always = false");
+}
+
+TEST_F(RaceBikes, ShadowsAreAsDarkWithSoftEdges)
+{
+    for (const char* line :
+         {"track/shadow = 120", "lod/bike/shadow/quota/2 = 0", "lod/rider/shadow/quota/2 = 0"})
+        ExecuteConfigLine(line);
+    const RaceBike& bike = *Start().bikes[0];
+    LoadShadows();
+    Camera camera;
+    camera.position = bike.pose.position + Vector3{4, 5, 0};
+    camera.forward = Vec3Normalise(bike.pose.position - camera.position);
+    const int lit = 255;
+    int darkest[2], edges[2];
+    for (const bool isSoft : {false, true})
+    {
+        ExecuteConfigLine(isSoft ? "lod/shadow_bias = 100" : "lod/shadow_bias = 70");
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear(
+                {.clearColour = true, .clearDepth = true, .clearStencil = true, .colour = 0xFFFFFFFF});
+            SetPerspectiveProjection(0.8f, 1, false, 0.1f, 100);
+            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
+            RankBikes(camera);
+            DrawShadowVolumes(camera);
+        }
+        Keep(target.surface);
+        int& least = darkest[isSoft] = lit;
+        Count([&](int, int green, int) { return (least = std::min(least, green)), false; });
+        edges[isSoft] = Count([&](int, int green, int) { return green > least + 10 && green < lit - 10; });
+    }
+    EXPECT_LT(darkest[false], 180);
+    EXPECT_NEAR(darkest[true], darkest[false], 3);
+    EXPECT_EQ(edges[false], 0);
+    EXPECT_GT(edges[true], 300);
 }
 
 TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
