@@ -202,6 +202,30 @@ TEST(Riding, NobodySwervesOutBeforeACorner)
         });
 }
 
+/// A recording that rides along may be of another class, whose files are read after the player's.
+TEST(Riding, NobodyRidesByTheNumbersOfAnotherClass)
+{
+    const auto ride = [](bool withAnother)
+    {
+        BikeStand stand;
+        BikeEntry entry;
+        entry.wetWeather = true;
+        BikePhysics& bike = stand.Add("hayatori_h5r", {}, {0, 0, 1}, entry);
+        BikeOwner other;
+        other.entry.folder = "bikes_extreme/";
+        other.entry.params = "goshawk";
+        if (withAnother)
+            LoadGenericBikeParams("", other);
+        for (int i = 0; i < 600; ++i)
+        {
+            bike.owner.input = {.steer = int8_t(i > 300 ? 100 : 0), .throttle = 255};
+            stand.Tick();
+        }
+        return bike.body.position;
+    };
+    EXPECT_EQ(ride(true), ride(false));
+}
+
 /// Leans a bike fully to the right and holds its speed.
 static void EnterCorner(BikeStand& stand, BikePhysics& bike, float kmh)
 {

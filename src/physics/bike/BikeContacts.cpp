@@ -109,8 +109,7 @@ float GPBike::FrictionFactor(int wheel) const
     const float surface = materialTable[wheels[wheel].materialId].friction;
     float factor = 1 - (1 - surface) * (1 + entry.offroad * bikeTweaks.sim.offroadEffect);
     factor = std::min(factor, 1 - entry.handling * bikeTweaks.sim.handlingEffect);
-    if (entry.wetWeather)
-        factor *= Lerp(bikeTweaks.rain.friction, bikeTweaks.rain.simFriction, entry.handling);
+    factor *= handling.weatherGrip;
     factor = std::max(factor, float(bikeTweaks.sim.offroadMinFriction));
 
     const float over100mph = std::min(speed * 0.022374146f - 1, 1.0f);

@@ -68,6 +68,7 @@ struct BikeHandling
     float frontSlideForceMax = 0, backSlideForceMax = 0;
     float frontDriveForceMax = 0, backDriveForceMax = 0;
     float frontBrakeForceMax = 0, backBrakeForceMax = 0;
+    float weatherGrip = 1;       ///< share of the grip that rain leaves
     float backReactionScale = 0; ///< how much an unloaded rear tyre loses, in a crash
 
     // A spinning rear wheel

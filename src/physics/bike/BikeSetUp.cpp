@@ -219,8 +219,11 @@ static void SetUpTyres(GPBike& bike)
     to.frontLockSlideScale *= setup.frontLockSlideScale.At(front);
     to.backLockSlideScale = to.backLockSlideScale * setup.backLockSlideScale.At(back) - 0.3f * shortTrail;
     if (entry.wetWeather)
-        to.powerslideMagnitude *=
-            Lerp(bikeTweaks.rain.powerslide, bikeTweaks.rain.simPowerslide, entry.handling);
+    {
+        const auto& rain = bikeTweaks.rain;
+        to.weatherGrip = Lerp(rain.friction, rain.simFriction, entry.handling);
+        to.powerslideMagnitude *= Lerp(rain.powerslide, rain.simPowerslide, entry.handling);
+    }
 }
 
 static void SetUpBrakes(GPBike& bike)
