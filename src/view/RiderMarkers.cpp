@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 constexpr int helicopter = 7;                   ///< camera mode
@@ -138,8 +137,6 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
     nextDraw.state.blend.ownAlpha = IsBloomActive(); // alpha is what glows, and names don't
     nextDraw.state.blend.sourceAlpha = platform::BlendFactor::Zero;
     nextDraw.state.blend.targetAlpha = platform::BlendFactor::One;
-    // A name stands behind whoever hides its rider.
-    const RenderStateOverride before = std::exchange(stateOverride, {~DepthMask, DepthMode(2), 0});
     bool drawn = false;
     for (const int i : chosen)
     {
@@ -157,6 +154,5 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
         }
     }
     FlushBatch();
-    stateOverride = before;
     nextDraw.state.blend.ownAlpha = false;
 }
