@@ -54,7 +54,7 @@ struct BikeTweaks
         FloatTweakVariable offroadMinFriction{"bike/sim/offroad_min_friction", 0.2f, 0, 1};
     } sim;
 
-    /// Wet weather; a "sim" value holds at full simulation.
+    /// Wet weather; a "sim" value holds at full simulation. A bike keeps the first four from its set-up on.
     struct
     {
         FloatTweakVariable friction{"bike/rainy/friction_factor", 0.9f, 0, 1};
