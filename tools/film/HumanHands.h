@@ -171,7 +171,7 @@ private:
 
         float Press(float wanted)
         {
-            if (++steps >= 5 && wanted != key)
+            if (++steps >= 3 && wanted != key)
             {
                 key = wanted;
                 steps = 0;
