@@ -159,11 +159,10 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
         SetPictureCheatConstants(layers.quad[0].texture[0], layers.quad[2].texture[0], target);
         return layers;
     }
-    // This step smooths edges, too: on a card that can draw the glow, also where there is none.
-    if (bloomDraw && dx.pixelShader && GetGameStateFlags() & InRace)
+    if (Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr)
     {
         layers.Add(&target, STAGE_ADD_GLOW);
-        layers.Add(IsBloomActive() ? MakeBloom(target) : nullptr, STAGE_ADD_GLOW);
+        layers.Add(glow, STAGE_ADD_GLOW);
     }
     else
         layers.Add(&target, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
