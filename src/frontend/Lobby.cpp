@@ -82,10 +82,12 @@ static std::vector<Session::RosterEntry> ListPlayers()
 std::string DescribeProgress()
 {
     const Session::Progress& now = session->progress;
+    if (!IsRacing(session->host->state)) // the last news of it may be older than its end
+        return {};
     if (now.progress >= 0)
         return FormatText("%(%d%02d%d)s", now.progress / 100, now.progress % 100, now.laps,
                           LookupText(textLeaderAt));
-    if (now.seconds >= 0)
+    if (now.seconds > 0)
         return FormatText("%(%d%02d)s", now.seconds / 60, now.seconds % 60, LookupText(textTimeLeft));
     return {};
 }

@@ -163,12 +163,14 @@ static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
     return to;
 }
 
-/// Who comes late has not seen the laps of the others: they are about as far as the leader.
+/// Who comes late has not seen the laps of the others: they are about as far as the leading player. Other players are
+/// behind him, computer riders perhaps in front.
 static void GuessLap(RaceBike& bike, int leader)
 {
     TrackCursor& cursor = bike.cursor;
     const int place = bike.race.track.FromStart(cursor.place) * 100 / 65536;
-    cursor.lap = (leader + 100 - place + 50) / 100;
+    const int ahead = bike.entry.rider == BikeEntry::Rider::HumanNet ? 10 : 50; // the news of him is a little old
+    cursor.lap = (leader + 100 - place + ahead) / 100;
     cursor.highestLap = std::max(cursor.lap, 1);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/Clock.h"
 #include "race/Race.h"
 
+#include <algorithm>
 #include <random>
 
 Session* session = nullptr;
@@ -114,6 +115,8 @@ void UpdateNetwork(PeerState here)
 
 void CountLostSteps(int count)
 {
-    if (session && session->race && session->hosting && session->peers.size() > 1)
-        race->clock += count;
+    if (!session || !session->race || !session->hosting || session->peers.size() <= 1)
+        return;
+    const int now = race->clock + count;
+    race->clock = race->clock < 0 ? std::min(now, -1) : now; // nobody misses the start signal
 }

@@ -214,8 +214,14 @@ TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
         link.TakeResult(0, 5004);
         EXPECT_EQ(link.Result(0), 5004) << "by the machine that drove it before us";
 
-        link.Place(1, link.Report(1), 0);
-        EXPECT_EQ(other.cursor.lap, 2) << "and it rides there, not on the grid, for who comes late";
+        // It is near the end of a lap: of the second one, or half a lap behind the leading player.
+        for (const auto& [driver, lap] : {std::pair(RaceLink::Driver::ComputerElsewhere, 2),
+                                          std::pair(RaceLink::Driver::PlayerElsewhere, 1)})
+        {
+            link.SetDriver(1, driver, false);
+            link.Place(1, link.Report(1), 0);
+            EXPECT_EQ(other.cursor.lap, lap) << "for who comes late";
+        }
         ridden.clock = 6000;
         link.TakeResult(1, 5500);
         EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
