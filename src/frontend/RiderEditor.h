@@ -6,6 +6,10 @@
 //
 // Everything changes at once in a copy, so that the rider beside the menu shows it; going back in a chooser restores what was
 // there. The profile changes with Store(), except for its list of saved looks.
+//
+//     RiderEditor.cpp        the page, and what its rows open
+//     RiderEditorLogos.cpp   logos and their layers
+//     RiderEditorPanels.h    the windows in which something is chosen
 
 #include "frontend/BikeViewer.h"
 #include "ui/MenuScreen.h"
