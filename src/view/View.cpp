@@ -178,7 +178,6 @@ void DrawView(Camera& own)
     DrawRiders(SeeThroughBikes);
     DrawBikeGlare();
     DrawWindscreens(camera);
-    DrawRaceNames(camera);
     DrawParticles(camera);
     MeasureSun(camera, GetTrackLightPosition(race->track));
     IssueSunQueries(camera, GetTrackLightPosition(race->track));
@@ -191,6 +190,16 @@ void DrawView(Camera& own)
     ShowMirror(camera);
 }
 
+/// In front of the drops on the lens, which would swallow letters.
+static void DrawNames(Camera& own)
+{
+    const KeepCamera keep;
+    own.ApplyView();
+    const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
+    RankBikes(camera); // the lists are those of the last view
+    DrawRaceNames(camera);
+}
+
 void DrawLens(Camera& own)
 {
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
@@ -198,5 +207,6 @@ void DrawLens(Camera& own)
     DrawDroplets(camera);
     DrawSunFlare(camera);
     DrawSunGlare(camera);
+    DrawNames(own);
     DrawLogoWipe(camera);
 }
