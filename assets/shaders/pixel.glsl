@@ -113,7 +113,9 @@ vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
     for (int i = 1; i <= 4; ++i)
         seen += texture(mirror, there + vec2(0.0, drawn * float(i * i) * 0.3)).rgb * 0.1 +
                 texture(mirror, there - vec2(0.0, drawn * float(i * i) * 0.2)).rgb * 0.075;
-    seen *= 0.8 + dot(seen, vec3(0.5)); // lamps are brighter than any picture of them
+    // By night lamps are brighter than any picture of them; by day the sky isn't. The haze tells which it is.
+    float day = smoothstep(0.2, 0.7, ending[0].g);
+    seen *= mix(0.8 + dot(seen, vec3(0.5)), 0.95, day);
     onTop = seen * mix(0.45, 0.8, smoothness) * (0.12 + 0.88 * edge * edge * edge * edge);
     return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
