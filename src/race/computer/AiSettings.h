@@ -39,8 +39,13 @@ struct AiSettings
         FloatTweakVariable braking{"ai/speed/brakingaccel", -17.5f, -25, 0};   ///< metres per second squared
         FloatTweakVariable brakingWay{"ai/speed/dist_multiplier", 1.6f, 0, 5}; ///< its share that is used
         FloatTweakVariable fudge{"ai/speed/fudge", 0.9f, 0, 2};                ///< care
-        /// How much of a rider's pace counts: with less than all of it everybody rides closer to the best.
-        FloatTweakVariable paceShare{"ai/speed/pace_share", 1, 0, 1};
+        /// How much of a rider's pace counts, by difficulty: with less than all of it everybody rides closer to the best.
+        FloatTweakVariable paceShares[4] = {{"ai/speed/pace_share/easy", 1, 0, 1},
+                                            {"ai/speed/pace_share/normal", 1, 0, 1},
+                                            {"ai/speed/pace_share/hard", 1, 0, 1},
+                                            {"ai/speed/pace_share/legend", 1, 0, 1}};
+        /// The slow are so in bends: the nearer a straight allows this speed, the more they ride like everybody else.
+        FloatTweakVariable equalAt{"ai/speed/equal_at", 110, 1, 250}; ///< metres a second
         FloatTweakVariable deadBand{"ai/speed/TooFastAmount", 1, -1000000,
                                     1000000}; ///< over the wanted speed
         FloatTweakVariable throttle{"ai/speed/accelmult", 0.9f, -1000000,
@@ -130,7 +135,11 @@ struct AiSettings
         FloatTweakVariable forceDifficulty{"ai/catchup/difficulty/force", -1, -1, 3}; ///< above -0.5
         FloatTweakVariable groupSpacing{"ai/catchup/dist", 150, 0, 1000};             ///< metres
         FloatTweakVariable fastest{"ai/catchup/maxspeed", 0.95f, 0, 1};
-        IntTweakVariable reactionTime{"ai/max_start_time", 15, 0, 60}; ///< the slowest; ticks
+        FloatTweakVariable slowest{"ai/catchup/minspeed", 0.45f, 0, 1}; ///< of who waits; he doesn't crawl
+        FloatTweakVariable inRain{"ai/catchup/rainspeed", 0.9f, 0, 1};  ///< share of the pace in the dry
+        /// Everybody is eager at first, so that nobody runs into the field before the first corner.
+        FloatTweakVariable eagerFor{"ai/catchup/eager_start", 15, 0, 60}; ///< seconds
+        IntTweakVariable reactionTime{"ai/max_start_time", 15, 0, 60};    ///< the slowest; ticks
     } catchUp;
 };
 extern AiSettings aiSettings;

@@ -164,12 +164,9 @@ void Decision::ComputeTargetSpeed()
     const float loss = settings.offLine.loss * std::max(missing - settings.offLine.tolerance, 0.0f);
     const float safe = std::max<float>(race.computerRiders.road.SafeSpeed(cursor.point), settings.slowest);
     float pace = race.computerRiders.groups.ShareOfSafeSpeed(rider.speedFactor);
-    // Everybody is eager at first, so that nobody runs into the field before the first corner.
-    constexpr float eagerFor = 15 * 60; // ticks
-    pace += (1 - pace) * std::clamp(1 - float(race.clock) / eagerFor, 0.0f, 1.0f);
-    // The slow are so in bends: on a straight they open the throttle like everybody else.
-    constexpr float equalAbove = 110; // metres a second
-    const float straight = std::min(safe * safe / (equalAbove * equalAbove), 1.0f);
+    const float eager = 1 - Share(float(race.clock), 60 * aiSettings.catchUp.eagerFor);
+    pace += (1 - pace) * std::clamp(eager, 0.0f, 1.0f);
+    const float straight = std::min(safe * safe / (settings.equalAt * settings.equalAt), 1.0f);
     targetSpeed = safe * (pace + (1 - pace) * straight) * std::max<float>(1 - loss, settings.offLine.least);
 }
 

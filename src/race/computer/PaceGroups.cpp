@@ -89,7 +89,7 @@ void PaceGroups::SetPaces()
     const float f = difficulty - float(row);
     const DifficultyRow &low = difficultyRows[row], &high = difficultyRows[row + 1];
     const auto between = [f](float a, float b) { return a * (1 - f) + b * f; };
-    const bool isWet = raceSettings.weather == Weather::Rainy;
+    const float wet = raceSettings.weather == Weather::Rainy ? float(aiSettings.catchUp.inRain) : 1;
     const int steps = std::max(count - 1, 1);
 
     for (int i = 0; i < count; ++i)
@@ -103,7 +103,7 @@ void PaceGroups::SetPaces()
         PaceGroup& group = groups[size_t(i)];
         const float fastest = between(low.speed[0], high.speed[0]),
                     slowest = between(low.speed[1], high.speed[1]);
-        group.speed = fastest * std::pow(slowest / fastest, float(i) / float(steps)) * (isWet ? 0.9f : 1.0f);
+        group.speed = fastest * std::pow(slowest / fastest, float(i) / float(steps)) * wet;
         group.gainBehind = ofGroup(&DifficultyRow::gainBehind);
         group.gainAhead = ofGroup(&DifficultyRow::gainAhead);
         group.acceleration = ofGroup(&DifficultyRow::acceleration);
@@ -158,16 +158,19 @@ static bool IsGentle()
     return raceSettings.aiDifficulty < AIDifficulty::Hard;
 }
 
-/// A circuit can lift all paces towards the best (`paceShare`). Where riders are gentle the slow stay as far behind the
-/// fastest as they were, so that a beginner has somebody to beat; but whoever waits for him doesn't crawl.
+/// A circuit lifts the paces of each difficulty towards the best (`paceShares`). Easy riders stay as far behind the fastest
+/// of them as they were, so that a beginner has somebody to beat.
 float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
 {
-    constexpr float slowest = 0.45f;
-    const auto lift = [](float pace) { return 1 - (1 - pace) * aiSettings.speed.paceShare; };
+    const AIDifficulty difficulty = raceSettings.aiDifficulty;
+    const int row = difficulty == AIDifficulty::Off ? 2 : int(difficulty) - int(AIDifficulty::Easy);
+    const float paceShare = aiSettings.speed.paceShares[row];
+    const auto lift = [=](float pace) { return 1 - (1 - pace) * paceShare; };
     const float fastest = groups[0].speed;
-    const float share =
-        IsGentle() && speedFactor < fastest ? lift(fastest) * speedFactor / fastest : lift(speedFactor);
-    return std::max(share, slowest);
+    const float share = difficulty == AIDifficulty::Easy && speedFactor < fastest
+                            ? lift(fastest) * speedFactor / fastest
+                            : lift(speedFactor);
+    return std::max<float>(share, aiSettings.catchUp.slowest);
 }
 
 std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race& race) const
