@@ -81,7 +81,7 @@ static Spectator::Bike RideRace(const Hands& hands, const RaceChoice& choice, in
 static void PrintRow(const Hands& hands, RaceChoice choice, int races)
 {
     std::string places;
-    int falls = 0, knocks = 0, sum = 0;
+    int falls = 0, knocks = 0, sum = 0, cleanRaces = 0; ///< the last: with a lap that counts
     float lap = 0, leaning = 0, company = 0, riding = 0;
     for (int i = 0; i < races; ++i, ++choice.seed)
     {
@@ -92,6 +92,7 @@ static void PrintRow(const Hands& hands, RaceChoice choice, int races)
         falls += seen.falls;
         knocks += seen.knocks;
         lap += seen.Best();
+        cleanRaces += !seen.laps.empty();
         leaning = std::max(leaning, seen.leaning);
         company += seen.company;
         riding += seen.riding;
@@ -99,7 +100,7 @@ static void PrintRow(const Hands& hands, RaceChoice choice, int races)
     const auto mean = [&](auto value) { return double(value) / races; };
     std::printf("%-13s %-6s %-7s %-15s | %5.1f %5.1f %7.1f %5.1f %6.0f%% | %4.1f of %2d:%s\n", choice.track,
                 weatherNames[size_t(choice.weather)], aiDifficultyNames[size_t(choice.difficulty)],
-                hands.name, mean(lap), mean(falls), mean(knocks), double(leaning),
+                hands.name, double(lap) / std::max(cleanRaces, 1), mean(falls), mean(knocks), double(leaning),
                 double(100 * company / riding), mean(sum), choice.bikes, places.c_str());
 }
 

@@ -154,10 +154,11 @@ private:
             follow(held.brake, wish.brake);
             return;
         }
-        // The steering follows a key little by little: he taps it to hold a lean. (The bike's own counts to the left.)
+        // The steering follows a key little by little: he taps it to hold a lean, and leans a bit too far each time, as a
+        // bike comes up faster than it goes down. (The bike's own counts to the left.)
         const float present = std::copysign(body.steer, -body.steer * wish.steer),
                     wanted = std::fabs(wish.steer);
-        const bool wantsMore = wanted > 0.1f && present < wanted + 0.1f;
+        const bool wantsMore = wanted > 0.1f && present < wanted + 0.15f;
         held = {.steer = steer.Press(wantsMore ? std::copysign(1.0f, wish.steer) : 0),
                 .throttle = throttle.Press(wish.throttle > 0.4f),
                 .brake = brake.Press(wish.brake > 0.2f)};
