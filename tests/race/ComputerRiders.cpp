@@ -138,7 +138,7 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
         for (const auto& bike : race->bikes)
             ahead += bike->RaceDistance() > player.RaceDistance();
         EXPECT_LE(falls, 1);
-        EXPECT_GT(ahead, 10);
+        EXPECT_GE(ahead, 16);
     }
 }
 
@@ -163,6 +163,8 @@ TEST_F(ComputerRiderTest, NobodyLeansOnWhoeverIsBeside)
         SCOPED_TRACE(right);
         ride(bike, -0.48f);
         ride(player, -0.53f);
+        player.cursor.place =
+            LapPlace(start.place - int(1.8f / race->track.length * 65536)); // beside his rear wheel
         ride(onTheRight, right);
         ComputerRider rider;
         rider.manoeuvre = ComputerRider::Riding;

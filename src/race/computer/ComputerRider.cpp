@@ -12,9 +12,11 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <span>
 #include <utility>
 
 constexpr float pi = std::numbers::pi_v<float>;
+constexpr float bikeLength = 2; // metres
 
 /// Of a division by a setting that may be 0.
 static float Share(float part, float whole)
@@ -204,17 +206,22 @@ void Decision::ChooseLateralTarget()
         rider.lateralTarget = aiSettings.forceOffset;
 }
 
-/// Between the edges of the road and whoever is alongside; in the middle when two leave no room.
+/// Between the edges of the road and whoever is alongside, if only by a wheel; in the middle when two leave no room.
 std::pair<float, float> Decision::FindRoom() const
 {
     constexpr float edge = 0.88f;
     float left = -edge - cursor.lineOffset, right = edge - cursor.lineOffset;
     const float width = aiSettings.turning.avoidWidth;
-    for (int i = 0; i < encounterCount && encounters[size_t(i)].time == 0; ++i)
-        if (const float its = encounters[size_t(i)].aside; its < aside)
-            left = std::max(left, its + width);
+    for (const Candidate& other : std::span(candidates).first(size_t(candidateCount)))
+    {
+        if (std::fabs(other.distance) > bikeLength ||
+            std::fabs(other.aside - aside) > aiSettings.others.width)
+            continue;
+        if (other.aside < aside)
+            left = std::max(left, other.aside + width);
         else
-            right = std::min(right, its - width);
+            right = std::min(right, other.aside - width);
+    }
     return left < right ? std::pair(left, right) : std::pair((left + right) / 2, (left + right) / 2);
 }
 
@@ -300,7 +307,7 @@ void Decision::Follow()
     const float between = std::fabs(leader->aside - aside), itsPlace = leader->bike.GetLateralOffset();
     if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > most)
     {
-        constexpr float bikeWidth = 0.2f, bikeLength = 2, walking = 1.5f;
+        constexpr float bikeWidth = 0.2f, walking = 1.5f;
         const bool isBeside = between > bikeWidth;
         const bool passesRight = isBeside ? cursor.across > itsPlace : itsPlace < 0;
         // Who is too fast to turn off so sharply keeps to the lane that he chose.
