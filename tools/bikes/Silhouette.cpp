@@ -28,12 +28,20 @@ public:
     };
     Nearest Find(const Vector3& p) const
     {
-        Nearest nearest;
+        // The nearest box leads to a near part, and most others need no further look.
+        thread_local std::vector<float> boxes;
+        boxes.clear();
+        for (const Piece& piece : pieces)
+            boxes.push_back(piece.DistanceOfBox(p));
+        const auto first = uint32_t(std::ranges::min_element(boxes) - boxes.begin());
+        const auto distanceOf = [&](uint32_t i) { return std::max(pieces[i].solid(p), boxes[i]); };
+        Nearest nearest{distanceOf(first), first};
         for (uint32_t i = 0; i < pieces.size(); ++i)
-            if (const float least = pieces[i].DistanceOfBox(p); least < nearest.distance)
-                if (const float distance = std::max(pieces[i].solid(p), least); distance < nearest.distance)
+            if (i != first && boxes[i] <= nearest.distance)
+                if (const float distance = distanceOf(i);
+                    distance < nearest.distance || (distance == nearest.distance && i < nearest.part))
                     nearest = {distance, i};
-        return nearest;
+        return nearest.distance < 1 ? nearest : Nearest{};
     }
     Box3 Bounds(float more) const
     {

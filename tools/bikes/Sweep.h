@@ -36,7 +36,7 @@ public:
 
 private:
     std::vector<SweepPoint> points;
-    float round;
+    float round, longest = 0; ///< of the pieces between two points
 };
 
 /// Points on the smooth line through others, about `step` metres apart.
