@@ -90,6 +90,26 @@ void Scenery::AddHouse(const Frame& frame, float width, float depth, float heigh
         vertex.glow = vertex.tint.red > 0.9f ? 1.0f : 0.0f;
 }
 
+/// Striped cloth over a shop's door, lit from inside.
+static void AddAwning(Shape& shape, const Frame& frame, float half, const Tint& cloth)
+{
+    constexpr float high = 4, low = 3.1f, out = 1.3f, hem = 0.28f;
+    const int stripes = std::max(int(std::lround(half / 0.45f)), 1);
+    for (int i = 0; i < stripes; ++i)
+    {
+        const float left = half - 2 * half * float(i) / float(stripes),
+                    right = half - 2 * half * float(i + 1) / float(stripes);
+        const Tint tint = i % 2 ? Hex(0xB8AC98) : Mix(Hex(0x20222C), cloth, 0.45f);
+        const auto add = [&](float y0, float z0, float y1, float z1, const Tint& seen)
+        {
+            AddFace(shape, frame.Place({left, y0, z0}), frame.Place({right, y0, z0}),
+                    frame.Place({right, y1, z1}), frame.Place({left, y1, z1}), seen, 8);
+        };
+        add(high, 0.05f, low, out, tint * 0.6f);
+        add(low, out, low - hem, out, tint * 0.85f);
+    }
+}
+
 /// "towers left from 0 to 300 high 90": a row of houses along the street, with shops.
 void Scenery::BuildTowers(const Thing& thing)
 {
@@ -113,8 +133,7 @@ void Scenery::BuildTowers(const Thing& thing)
         AddPicture(display, at(half, 3, 0), at(-half, 3, 0), at(-half, 0, 0), at(half, 0, 0), {first, 0},
                    {first + width / 24, 1}, Mix({}, sign * 1.6f, 0.14f) * 1.1f, 1);
         if (Chance(seed, 5, 510) < 0.35f)
-            AddFace(shop, at(half, 4, 0.25f), at(-half, 4, 0.25f), at(-half, 3, 0.25f), at(half, 3, 0.25f),
-                    Mix(sign, {}, 0.25f) * 1.5f, 8);
+            AddAwning(shop, frame, half, sign);
         else // each shop has its name over the door
         {
             Shape& names = scene.Add("boards");

@@ -4,6 +4,7 @@
 #include "common/Noise.h"
 
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -175,10 +176,15 @@ Picture MakeFigures()
 
 void Scenery::AddPerson(const Vector3& foot, int figure, uint8_t levels)
 {
-    const float u = float(figure % inRow) / inRow, v = float(figure / inRow) / 2;
-    const float size = 1.85f + 0.16f * (Chance(int(foot.x * 7), int(foot.z * 7), 140) - 0.5f);
-    AddCard("figures", foot - Vector3{0, 0.03f, 0}, size / 2, size, {u + 0.002f, v + 0.003f},
-            {u + 0.123f, v + 0.498f}, levels);
+    const auto chance = [&](int k) { return Chance(int(foot.x * 7), int(foot.z * 7), k); };
+    const float v = float(figure / inRow) / 2, size = 1.85f + 0.16f * (chance(140) - 0.5f);
+    float left = float(figure % inRow) / inRow + 0.002f, right = left + 0.121f;
+    if (chance(144) < 0.5f) // turned the other way, he is somebody else
+        std::swap(left, right);
+    // By night people stand before bright windows.
+    const Tint tint = Tint{} * ((circuit.night ? 0.5f : 0.84f) + 0.16f * chance(145));
+    AddCard("figures", foot - Vector3{0, 0.03f, 0}, size / 2, size, {left, v + 0.003f}, {right, v + 0.498f},
+            levels, tint);
 }
 
 /// A few who talk or look on, around a place.
