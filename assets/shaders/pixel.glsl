@@ -120,17 +120,16 @@ vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
     return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
 
-// 0f: the dry road against the light. Alpha says how much it shines: by night more, in the colours of the street.
+// 0f: the dry road against the light. Alpha says how much it shines: by night more. Rough asphalt mirrors no outlines; the
+// light map behind this stage gives the shine the colours of the lamps and signs beside it.
 vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
 {
     vec3 seen = normalize(at.xyz);
     float glance = pow(1.0 - abs(seen.y), 4.0);
     // The picture goes half around and back again. No street leads to where it turns, or both its sides would be the same.
     float around = abs(atan(seen.x + seen.z, seen.z - seen.x)) / 3.14159;
-    vec2 there = vec2(around, 0.5 - 0.5 * abs(seen.y));
-    vec4 light = texture(sky, there);
-    onTop = light.rgb * (light.a * glance * (0.4 + 1.5 * min(below.g, 0.5)));
-    return below;
+    vec4 light = textureLod(sky, vec2(around, 0.5 - 0.5 * abs(seen.y)), 4.0);
+    return vec4(below.rgb + light.rgb * (light.a * glance * (0.8 + 3.0 * min(below.g, 0.5))), below.a);
 }
 
 // 10, 16, 19 and 1c: as it is, whatever the light.

@@ -162,12 +162,15 @@ void Scenery::BuildTowers(const Thing& thing)
 void Scenery::BuildNeon(const Thing& thing)
 {
     const double gap = thing.Number("gap", 16);
-    int column = thing.line % 8;
+    // Signs of kindred colours hang together, other ones across the street, so that their light on the road differs.
+    static constexpr int kindred[][3] = {{0, 4, 5}, {1, 6, 3}, {2, 7, 5}};
+    constexpr double stretch = 70;
+    int number = thing.line;
     for (double along = From(thing); along < To(thing); along += gap)
     {
         const int seed = int(along * 7) + thing.line;
         const Frame frame = Facing(along + 6 * Chance(seed, 1, 520), thing.side, Away(thing, along, 5));
-        column = (column + 1 + int(Chance(seed, 2, 520) * 6.99f)) % 8; // never the same twice running
+        const int column = kindred[(int(along / stretch) + (thing.side == Side::Left)) % 3][number++ % 3];
         const float low = 5.5f + 5 * Chance(seed, 3, 520), high = low + 8.5f + 4 * Chance(seed, 4, 520),
                     wide = (high - low) / 4;
         // Across the street's way, so that riders read it from both sides.
@@ -185,7 +188,7 @@ void Scenery::BuildNeon(const Thing& thing)
         Shape& box = scene.Add("plain", Layer::Opaque, Near | Middle);
         AddBox(box, frame, {-0.15f, low, 0.3f}, {0.15f, high, 0.3f + wide}, Hex(0x16181E));
         scene.lamps.push_back(
-            {frame.Place({0, (low + high) / 2, 0.3f + wide / 2}), neonLights[column] * 5.0f, 34});
+            {frame.Place({0, (low + high) / 2, 0.3f + wide / 2}), neonLights[column] * 14.0f, 26});
     }
 }
 

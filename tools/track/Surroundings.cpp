@@ -100,7 +100,7 @@ static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
             {
                 const Tint above = seen[int(v * size) * size + int(u * size)];
                 if (!isNight)
-                    return Pixel{above, 0.32f};
+                    return Pixel{above, 0.07f};
                 // Soft and drawn out, as asphalt and lacquer show lights.
                 constexpr int across = 5, upwards = 9;
                 Tint town{0, 0, 0};
@@ -110,9 +110,7 @@ static Picture MakeMirrored(const SkyPictures& sky, bool isNight)
                     town = town + Town(std::fmod(u + 1 + 0.005f * float(i % across - across / 2), 1.0f),
                                        std::max(height, 0.0f), above);
                 }
-                town = town * (1.0f / (across * upwards));
-                const float brightest = std::max({town.red, town.green, town.blue});
-                return Pixel{town, 0.12f + 0.88f * float(SmoothStep(0.25, 0.75, brightest))};
+                return Pixel{town * (1.0f / (across * upwards)), 0.75f};
             }
             const float trees = 0.51f + 0.02f * Fractal(u * 16, 0.5, 3, 400, 16);
             return Pixel{v < trees ? Hex(0x39452F) : Mix(Hex(0x6A6C70), Hex(0x34353A), 2 * v - 1)};
