@@ -145,13 +145,27 @@ protected:
     void DrawContent(bool /*hasFocus*/) override
     {
         DrawOwnPlace();
-        Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel, Right);
-        DrawRiderTable(ListResults());
-        DrawLaps();
+        std::vector<RiderRow> rows = ListResults();
+        if (HasSeveralLaps())
+        {
+            Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel,
+                  Right);
+            DrawLaps();
+        }
+        else
+            for (RiderRow& row : rows)
+                row.best.clear(), row.isQuickest = false;
+        DrawRiderTable(rows);
         DrawChoices();
     }
 
 private:
+    /// The only lap of a race is the race. Beside its time the lap's would look wrong: leaving the road adds to the lap's.
+    static bool HasSeveralLaps()
+    {
+        return raceSettings.raceEnd != RaceEndCondition::LapCount || raceSettings.numLaps > 1;
+    }
+
     /// Of the only player here, whoever the camera follows by now; null for several.
     static const RaceBike* FindOwnBike()
     {

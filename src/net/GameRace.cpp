@@ -169,7 +169,7 @@ static void GuessLap(RaceBike& bike, int leader)
 {
     TrackCursor& cursor = bike.cursor;
     const int place = bike.race.track.FromStart(cursor.place) * 100 / 65536;
-    const int ahead = bike.entry.rider == BikeEntry::Rider::HumanNet ? 10 : 50; // the news of him is a little old
+    const int ahead = bike.entry.rider == BikeEntry::Rider::HumanNet ? 10 : 50; // news of him is old
     cursor.lap = (leader + 100 - place + ahead) / 100;
     cursor.highestLap = std::max(cursor.lap, 1);
 }
