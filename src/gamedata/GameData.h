@@ -2,11 +2,22 @@
 // What the game knows: its tracks, bikes, riders, teams and liveries out of the data scripts, the blocks from
 // which a race is set up, and the records that outlive a race.
 //
-// Start-up fills the tables once: teams (Teams.h), bikes (BikeModels.h), riders (Riders.h), liveries (Liveries.h) and
-// tracks (Tracks.h). What tells the classes of bikes apart is fixed (RaceClasses.h).
+// Tables, which start-up fills once out of the scripts:
+//     Teams.h, BikeModels.h, Riders.h, Liveries.h, Tracks.h
+//     RaceClasses.h      what tells the classes of bikes apart, which is fixed
 //
-// Then the settings are loaded (Settings.h), players sign in with their profiles (Profiles.h), and their
-// choices become races (RaceSetup.h), whose results go into tables and careers (RaceResults.h, Career.h).
+// The next race:
+//     RaceSettings.h     its rules and its weather; RaceRules.h puts them back for the one after it
+//     BikeGameData.h     who rides each bike, and what the players of this machine prefer
+//     RaceSetup.h        fills both out of a player's choices
+//     SessionOptions.h   several races that players ride together
+//
+// What outlives it:
+//     Settings.h         of this machine
+//     Profiles.h         who has signed in; PlayerProfile.h is one of them
+//     Career.h           with RaceResults.h, Upgrades.h and Unlockables.h
+//     GhostFiles.h, ReplayFiles.h
+//     KeptRecord.h       a record in memory and its file; StoredValues.h checks what a file says
 //
 // Rules of the house:
 // - Tracks, bike models, built-in riders and bike liveries have fixed numbers: the places of their names in

@@ -2,12 +2,18 @@
 // From the things a player holds to what a rider does. Each of four players has devices; once a step they are
 // read into the player's input record, which menus, bikes and replays use.
 //
+//     PlayerInput.h        the players' records, and who has which devices
+//     HardwareDevice.h     one device
+//     ControlMaps.h        which control does what
+//     ControllerMapping.h  the devices that the launcher has given to each player
+//     KeyRing.h            typed characters and the mouse; Keys.h names the keys
+//
 // Rules of the house:
 // - A step sees one record: PollInput() fills it before the step, and nobody reads a device in between.
 // - Riding follows the control maps (ControlMaps.h), which a player can change. Menus always listen to the
 //   same keys and buttons.
 // - Without the keyboard's attention nothing is held: ClearAllInput().
-// - Typed characters come from the window, not from here: KeyRing.h.
+// - Typed characters come from the window, not from a player's devices.
 
 #include <array>
 #include <cstdint>
