@@ -2,9 +2,7 @@
 
 #include "core/Texts.h"
 #include "gamedata/RaceClasses.h"
-#include "gamedata/RaceSettings.h"
 #include "gamedata/TextIds.h"
-#include "gamedata/Tracks.h"
 
 #include <algorithm>
 
@@ -75,19 +73,6 @@ constinit const EnumNames countryCodes = countries;
 const char* CountryName(int country)
 {
     return country >= 0 && country < countryCount ? LookupText(textFirstCountry + country) : "";
-}
-
-int GetRaceLapCount(int track, int lengthOption)
-{
-    static constexpr int laps[] = {1, 2, 3, 4, 5, 10, 15, 20};
-    constexpr int tracksOwn = raceLengthCount - 1;
-    static_assert(std::size(laps) == tracksOwn);
-
-    if (raceSettings.overrideNumLaps > 0)
-        return raceSettings.overrideNumLaps;
-    if (lengthOption >= 0 && lengthOption < tracksOwn)
-        return laps[lengthOption];
-    return lengthOption == tracksOwn && IsTrack(track) ? tracks[track].realLaps : 3;
 }
 
 const char* GetOptionValueLabel(int value, int mode)

@@ -124,10 +124,5 @@ constexpr int countryCount = 43;
 /// The name of a country in the chosen language.
 const char* CountryName(int country);
 
-// Options of a race
-
-constexpr int raceLengthCount = 9; ///< choices for GetRaceLapCount; the last is the track's own length
-/// The laps that a choice of race length stands for on a track.
-int GetRaceLapCount(int track, int lengthOption);
 /// The label of an option with the values 0 to 2; null for others.
 const char* GetOptionValueLabel(int value, int mode);

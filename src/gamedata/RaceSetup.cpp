@@ -4,7 +4,6 @@
 #include "core/Random.h"
 #include "gamedata/RaceRules.h"
 #include "gamedata/RaceSettings.h"
-#include "gamedata/SessionOptions.h"
 
 #include <algorithm>
 

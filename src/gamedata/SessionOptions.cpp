@@ -36,23 +36,6 @@ void SessionOptions::SetCurrentRace(const SessionRace& race)
         uint16_t(((race.track * 3 + int(picked)) * 2 + race.mirrored) * 2 + race.reversed);
 }
 
-Weather PickWeather(const TrackData& track, Weather choice)
-{
-    if (choice == Weather::Real)
-        return track.realWeatherSeason1;
-    if (choice != Weather::Random)
-        return choice <= Weather::Rainy ? choice : Weather::Sunny;
-
-    int draw = NextRandom(globalRandomState) % 100;
-    const std::pair<Weather, int> odds[] = {{Weather::Sunny, track.sunnyProbability},
-                                            {Weather::Cloudy, track.cloudyProbability},
-                                            {Weather::Rainy, track.rainyProbability}};
-    for (const auto& [weather, probability] : odds)
-        if ((draw -= probability) < 0)
-            return weather;
-    return Weather::Sunny;
-}
-
 void SessionOptions::AddRaceEntry(int track, Weather choice, int mirror, int reverse)
 {
     const Weather picked = PickWeather(tracks[track], choice);

@@ -77,9 +77,6 @@ constexpr size_t sharedSessionOptionsSize = 324;
 /// Those of the session that is set up or runs.
 extern SessionOptions sessionOptions;
 
-/// The weather that a choice stands for; Random draws it by the track's odds.
-Weather PickWeather(const TrackData& track, Weather choice);
-
 constexpr int builtInPresetCount = 6;
 constexpr int sessionPresetCount = 14; ///< eight of the players' own follow
 SessionOptions MakeBuiltInPreset(int preset);

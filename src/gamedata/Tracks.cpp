@@ -1,5 +1,6 @@
 #include "gamedata/Tracks.h"
 
+#include "core/Random.h"
 #include "core/Strings.h"
 #include "files/DataFiles.h"
 #include "gamedata/RaceSettings.h"
@@ -111,4 +112,34 @@ void ApplyTrackWeatherTweaks(const TrackData& track)
     // The switch belongs to the drawing of the track, above this folder.
     if (auto* bloom = dynamic_cast<BoolTweakVariable*>(FindTweakVariable("display/bloom/enabled_per_track")))
         bloom->SetAllowed(track.hasBloom);
+}
+
+Weather PickWeather(const TrackData& track, Weather choice)
+{
+    if (choice == Weather::Real)
+        return track.realWeatherSeason1;
+    if (choice != Weather::Random)
+        return choice <= Weather::Rainy ? choice : Weather::Sunny;
+
+    int draw = NextRandom(globalRandomState) % 100;
+    const std::pair<Weather, int> odds[] = {{Weather::Sunny, track.sunnyProbability},
+                                            {Weather::Cloudy, track.cloudyProbability},
+                                            {Weather::Rainy, track.rainyProbability}};
+    for (const auto& [weather, probability] : odds)
+        if ((draw -= probability) < 0)
+            return weather;
+    return Weather::Sunny;
+}
+
+int GetRaceLapCount(int track, int lengthOption)
+{
+    static constexpr int laps[] = {1, 2, 3, 4, 5, 10, 15, 20};
+    constexpr int tracksOwn = raceLengthCount - 1;
+    static_assert(std::size(laps) == tracksOwn);
+
+    if (raceSettings.overrideNumLaps > 0)
+        return raceSettings.overrideNumLaps;
+    if (lengthOption >= 0 && lengthOption < tracksOwn)
+        return laps[lengthOption];
+    return lengthOption == tracksOwn && IsTrack(track) ? tracks[track].realLaps : 3;
 }

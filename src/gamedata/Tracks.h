@@ -69,3 +69,10 @@ void LoadTrackDatabase(ScriptState& script);
 int FindTrackByName(const char* name);
 /// Executes the settings that a track has for the chosen weather, "tracks/NAME/NAME.WEATHER.tweaks", if any.
 void ApplyTrackWeatherTweaks(const TrackData& track);
+
+// What a player's choice stands for on a track
+
+/// Random draws the weather by the track's odds.
+Weather PickWeather(const TrackData& track, Weather choice);
+constexpr int raceLengthCount = 9; ///< choices for GetRaceLapCount; the last is the track's own length
+int GetRaceLapCount(int track, int lengthOption);
