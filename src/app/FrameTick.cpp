@@ -19,7 +19,7 @@ static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps stil
 static IntTweakVariable runGrab{"run/grab", 0, 0, 1000};  ///< frames still to step and save as pictures
 constexpr float slowest = 0.01f, fastest = 10;
 static FloatTweakVariable runSpeed{"run/speed", 1.0f, slowest, fastest};
-static BoolTweakVariable runBreak{"run/break", false};
+static BoolTweakVariable runBreak{"run/break", false}; ///< known to settings files
 
 constexpr int stepsPerSecond = 60;
 constexpr int mostSteps = 6;

@@ -67,7 +67,6 @@ public:
 struct DeviceSettings
 {
     IntTweakVariable adapter{"dx/adapter", 0, 0, 42};
-    BoolTweakVariable refrast{"dx/refrast", false};
     BoolTweakVariable hardwareTnl{"dx/hardware_tnl", true};
     BoolTweakVariable pureDevice{"dx/pure_device", true};
     BoolTweakVariable colourWriteEnable{"dx/color_write_enable", true};
@@ -77,8 +76,6 @@ struct DeviceSettings
     BoolTweakVariable cubemap{"dx/cubemap", true};
     BoolTweakVariable cubemipmap{"dx/cubemipmap", true};
     BoolTweakVariable fixedFunction{"dx/fixed_function", true};
-    BoolTweakVariable lockableBackbuffer{"dx/lockable_backbuffer", false};
-    BoolTweakVariable brokenSpecular{"dx/broken_specular", false};
     BoolTweakVariable nonPow2Conditional{"dx/non_pow2_conditional", true};
     BoolTweakVariable noSwapcopyAlpha{"dx/no_swapcopy_alpha", false};
     BoolTweakVariable modulate2x{"dx/modulate_2x", true}; ///< off: vertex colours are doubled instead
@@ -90,18 +87,24 @@ struct DeviceSettings
     BoolTweakVariable gouraudAlpha{"dx/gouraud_alpha", true};
     BoolTweakVariable videos{"dx/videos", true};
     BoolTweakVariable noMipbias{"dx/no_mipbias", false};
-    BoolTweakVariable noMaxmiplevel{"dx/no_maxmiplevel", false};
     BoolTweakVariable noCustomZbuffer{"dx/no_custom_zbuffer", false};
     BoolTweakVariable noRenderReflect{"dx/no_render_reflect", false};
-    BoolTweakVariable noZMasks{"dx/no_z_masks", false};
     IntTweakVariable multitexture{"dx/multitexture", 4, 1, 4};
     IntTweakVariable maxVmem{"dx/max_vmem", 256, 1, 256}; ///< megabytes
     IntTweakVariable refreshRate{"dx/refresh_rate", 0, 0, 256};
     BoolTweakVariable retracesync{"dx/retracesync", false};
     BoolTweakVariable reloadPixelShaders{"dx/reload_pixel_shaders", false}; ///< at the next frame
-    BoolTweakVariable pshaderAssert{"dx/pshader_assert", false};
     BoolTweakVariable pshaderPinkify{"dx/pshader_pinkify", false};
     BoolTweakVariable reloadVertexShaders{"dx/reload_vertex_shaders", false}; ///< at the next frame
+
+    // Settings files may hold these; nothing reads them.
+
+    BoolTweakVariable refrast{"dx/refrast", false};
+    BoolTweakVariable lockableBackbuffer{"dx/lockable_backbuffer", false};
+    BoolTweakVariable brokenSpecular{"dx/broken_specular", false};
+    BoolTweakVariable noMaxmiplevel{"dx/no_maxmiplevel", false};
+    BoolTweakVariable noZMasks{"dx/no_z_masks", false};
+    BoolTweakVariable pshaderAssert{"dx/pshader_assert", false};
 };
 
 /// The mode that is asked for.
