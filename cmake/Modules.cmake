@@ -98,6 +98,14 @@ endfunction()
 
 # tests/FOLDER/*.cpp tests src/FOLDER; tests/readers feeds damaged files to every reader of outside bytes.
 function(tests)
+    set(with_data ${CMAKE_BINARY_DIR})
+    if(SANITIZE)
+        get_filename_component(with_data ${CMAKE_BINARY_DIR} DIRECTORY) # the build that it lies in
+    endif()
+    add_library(test_main OBJECT ${CMAKE_SOURCE_DIR}/tests/Main.cpp)
+    target_compile_definitions(test_main PRIVATE BUILD_DIR="${with_data}")
+    target_link_libraries(test_main PUBLIC GTest::gtest)
+
     file(GLOB folders CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/*)
     foreach(folder ${folders})
         get_filename_component(name ${folder} NAME)
@@ -115,11 +123,9 @@ function(tests)
         endif()
         add_executable(test_${name} ${sources})
         target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests)
-        target_link_libraries(test_${name} PRIVATE ${closure} GTest::gtest GTest::gtest_main)
+        target_link_libraries(test_${name} PRIVATE ${closure} test_main)
         set_target_properties(test_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-        set_tests_properties(${name} PROPERTIES
-            ENVIRONMENT "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;BUILD_DIR=${CMAKE_BINARY_DIR}")
     endforeach()
 
     # These once more, out of the sanitized build that test.sh makes beside this one: what reads outside bytes, and
@@ -133,8 +139,7 @@ function(tests)
         if(NOT SANITIZE)
             add_test(NAME ${name}_sanitized COMMAND ${CMAKE_BINARY_DIR}/sanitized/tests/test_${name} ${words}
                 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-            set_tests_properties(${name}_sanitized PROPERTIES
-                ENVIRONMENT "SDL_VIDEODRIVER=offscreen;SDL_AUDIODRIVER=dummy;ASAN_OPTIONS=detect_leaks=0;BUILD_DIR=${CMAKE_BINARY_DIR}")
+            set_tests_properties(${name}_sanitized PROPERTIES ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
         endif()
     endforeach()
 endfunction()

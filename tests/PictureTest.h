@@ -28,6 +28,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <stdexcept>
 
 class PictureTest : public testing::Test
 {
@@ -36,8 +37,7 @@ public:
 
     static std::filesystem::path Folder()
     {
-        const char* const build = std::getenv("BUILD_DIR");
-        return std::filesystem::absolute(build ? build : "build") / "pictures";
+        return std::filesystem::absolute(std::getenv("BUILD_DIR")) / "pictures";
     }
 
     /// Draws one frame: black to begin with, x and y from 0 to Size, the top left pixel being 0, 0.
@@ -116,20 +116,21 @@ private:
     {
         namespace fs = std::filesystem;
         fs::create_directories(Folder());
-        if (!fs::exists(Folder() / "pcdata"))
-            fs::create_directory_symlink(Folder().parent_path() / "game" / "pcdata", Folder() / "pcdata");
+        std::error_code isThere; // other tests make it as well, perhaps just now
+        fs::create_directory_symlink(Folder().parent_path() / "game" / "pcdata", Folder() / "pcdata",
+                                     isThere);
         return true;
     }
 
     static bool StartDevice()
     {
-        setenv("SDL_VIDEODRIVER", "offscreen", 0); // unless somebody wants to watch
-        platform::OpenWindow("test");
+        std::string problem = "no video mode";
+        const bool isOpen = platform::OpenWindow("test", &problem);
         vmode.windowed = true;
         vmode.width = Size;
         vmode.height = Size;
-        if (!SetVideoMode())
-            std::abort();
+        if (!isOpen || !SetVideoMode())
+            throw std::runtime_error("No pictures can be drawn: " + problem); // the next test tries again
         CreateVertexShaders();
         CreatePixelShaders();
         CreateBatchBuffers();

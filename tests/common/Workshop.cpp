@@ -19,11 +19,7 @@ protected:
         EXPECT_EQ(failed, !text.empty()) << text;
         return text;
     }
-    static std::string BuildFolder()
-    {
-        const char* const folder = std::getenv("BUILD_DIR");
-        return folder ? folder : "build";
-    }
+    static std::string BuildFolder() { return std::getenv("BUILD_DIR"); }
 
     /// A copy of one of the folders of assets/, in which a text was exchanged once.
     std::string Change(const std::string& folder, const std::string& file, const std::string& from,

@@ -320,8 +320,7 @@ TEST(BikeCrashes, BikesTouchAndCollide)
 TEST(BikeCrashes, ConesFlyOutOfTheWay)
 {
     BikeStand stand;
-    const char* build = std::getenv("BUILD_DIR");
-    const std::string data = std::string(build ? build : "build") + "/game/pcdata";
+    const std::string data = std::string(std::getenv("BUILD_DIR")) + "/game/pcdata";
     RegisterChannel(std::make_unique<FolderFactory>("", data.c_str(), 1024));
     instanceTweaks.fileName.Set("");
     ASSERT_TRUE(LoadTrackInstances("testground"));

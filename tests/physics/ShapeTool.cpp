@@ -9,8 +9,7 @@
 
 static std::string BuildPath(const std::string& path)
 {
-    const char* folder = std::getenv("BUILD_DIR");
-    return std::string(folder ? folder : "build") + "/" + path;
+    return std::string(std::getenv("BUILD_DIR")) + "/" + path;
 }
 
 struct TestGround : TestFolder

@@ -15,8 +15,7 @@ protected:
     std::string Make(const std::string& name, const std::string& drawing) const
     {
         Write(name, std::string_view(drawing));
-        const char* const build = std::getenv("BUILD_DIR");
-        const std::string command = std::string(build ? build : "build") + "/tools/pictures " +
+        const std::string command = std::string(std::getenv("BUILD_DIR")) + "/tools/pictures " +
                                     (base / name).string() + " " + base.string() + " 2>&1";
         FILE* const pipe = popen(command.c_str(), "r");
         std::string said;
