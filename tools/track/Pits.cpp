@@ -50,6 +50,22 @@ static void AddGarage(Scene& scene, const Livery& livery, const Frame& frame, co
     AddBox(things, frame, {open - 0.8f, 0, -3.4f}, {open - 0.2f, 1.1f, -2.0f}, team * 0.9f, 0.03f);
 }
 
+/// Each team works in a box before its garage; bikes pass between two long lines.
+static void PaintLane(Scene& scene, const Frame& frame)
+{
+    constexpr float half = bayWidth / 2, box = 4.6f, lane = 9.6f, wide = 0.12f, high = 0.012f;
+    Shape& paint = scene.Add("plain", Layer::Opaque, Near | Middle);
+    paint.casts = false;
+    const auto line = [&](float left, float right, float back, float front)
+    {
+        const auto at = [&](float x, float z) { return frame.Place({x, high, z}); };
+        AddFace(paint, at(right, back), at(left, back), at(left, front), at(right, front), Hex(0xF2F1EC), 4);
+    };
+    line(-half, half, box, box + wide);
+    line(-half, half, lane, lane + wide);
+    line(-half, -half + wide, 1.2f, box);
+}
+
 /// Behind glass, with a balcony under a roof that reaches out.
 static void AddLounge(Scene& scene, const Livery& livery, const Frame& frame)
 {
@@ -119,6 +135,7 @@ void Scenery::BuildPits(const Thing& thing)
         const Frame frame = base.At({(float(i) + 0.5f) * bayWidth - half, 0, 0});
         AddGarage(scene, livery, frame, teams[i % std::size(teams)]);
         AddLounge(scene, livery, frame);
+        PaintLane(scene, frame);
         AddGroup(frame.At({0, 0.03f, 0.2f}), 2 + i % 2, Mechanic, LastMechanic, i, 2.3f);
         AddGroup(frame.At({0, 4.78f, 0.1f}), i % 3, Manager, LastGuest, i + 100, 1.0f);
     }
