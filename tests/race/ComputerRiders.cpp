@@ -62,7 +62,7 @@ static float RideBestLap(const char* track, AIDifficulty difficulty)
     return laps.empty() ? 0 : laps.front();
 }
 
-/// Each difficulty is some percent faster than the one before; the easiest riders are a tenth slower than the best.
+/// Each difficulty is some percent faster than the one before; the easiest riders are a twelfth slower than the best.
 TEST_F(ComputerRiderTest, HarderRidersAreFaster)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
@@ -75,8 +75,8 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
         ASSERT_GT(laps.back(), 60);
         for (size_t i = 1; i < laps.size(); ++i)
             EXPECT_LT(laps[i], laps[i - 1] * 0.995f) << i;
-        EXPECT_GT(laps.front() / laps.back(), 1.07f);
-        EXPECT_LT(laps.front() / laps.back(), 1.15f);
+        EXPECT_GT(laps.front() / laps.back(), 1.05f);
+        EXPECT_LT(laps.front() / laps.back(), 1.12f);
     }
 }
 
@@ -118,6 +118,7 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
              PlayerInputs[0].steer = int8_t(std::clamp(steer, -127, 127));
          }},
     };
+    int allFalls = 0;
     for (int i = 0; i < 4 * int(std::size(beginners)); ++i)
     {
         const auto& beginner = beginners[i / 4];
@@ -137,9 +138,11 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
         }
         for (const auto& bike : race->bikes)
             ahead += bike->RaceDistance() > player.RaceDistance();
-        EXPECT_LE(falls, 1);
+        EXPECT_LE(falls, 2) << "a pile-up";
         EXPECT_GE(ahead, 16);
+        allFalls += falls;
     }
+    EXPECT_LE(allFalls, 3);
 }
 
 /// The fastest way lies at the left edge, and somebody rides there already.

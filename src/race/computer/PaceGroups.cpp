@@ -69,14 +69,20 @@ constexpr DifficultyRow difficultyRows[] = {
     {{0.95f, 0.85f}, {0.05f, 0.100f}, {0.050f, 0.10f}, {1.0f, 1.0f}, {0.0f, 0.00f}, 1.0f}, // legend
 };
 
-/// A row of the table above; numbers between two rows blend them.
+/// A row of the table above.
+static int ChosenRow()
+{
+    const AIDifficulty chosen = raceSettings.aiDifficulty;
+    return chosen == AIDifficulty::Off ? 2 : int(chosen) - int(AIDifficulty::Easy);
+}
+
+/// Numbers between two rows blend them.
 static float FindDifficulty()
 {
     const auto& settings = aiSettings.catchUp;
     if (settings.forceDifficulty > -0.5f)
         return std::clamp<float>(settings.forceDifficulty, 0, 3);
-    const AIDifficulty chosen = raceSettings.aiDifficulty;
-    float difficulty = chosen == AIDifficulty::Off ? 2 : float(int(chosen) - int(AIDifficulty::Easy));
+    float difficulty = float(ChosenRow());
     if (raceSettings.mode == GameMode::GPRace || raceSettings.mode == GameMode::ExtremeRace)
         difficulty += settings.careerExtra;
     return std::clamp(difficulty, 0.0f, 3.0f);
@@ -162,12 +168,10 @@ static bool IsGentle()
 /// of them as they were, so that a beginner has somebody to beat.
 float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
 {
-    const AIDifficulty difficulty = raceSettings.aiDifficulty;
-    const int row = difficulty == AIDifficulty::Off ? 2 : int(difficulty) - int(AIDifficulty::Easy);
-    const float paceShare = aiSettings.speed.paceShares[row];
+    const float paceShare = aiSettings.speed.paceShares[ChosenRow()];
     const auto lift = [=](float pace) { return 1 - (1 - pace) * paceShare; };
     const float fastest = groups[0].speed;
-    const float share = difficulty == AIDifficulty::Easy && speedFactor < fastest
+    const float share = raceSettings.aiDifficulty == AIDifficulty::Easy && speedFactor < fastest
                             ? lift(fastest) * speedFactor / fastest
                             : lift(speedFactor);
     return std::max<float>(share, aiSettings.catchUp.slowest);
