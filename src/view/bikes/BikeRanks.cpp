@@ -47,7 +47,7 @@ static void FadeBikesAtLens(const Camera& camera)
     constexpr float most = 215;
     for (const auto& bike : race->bikes)
     {
-        const bool mayHide = (camera.IsBehindBike() || camera.IsMounted()) && bike.get() != camera.target;
+        const bool mayHide = camera.IsBesideTrack() || (!camera.IsOnBike() && bike.get() != camera.target);
         const float near = mayHide ? (begins - DistanceTo(*bike, camera.position)) / (begins - all) : 0;
         lensFades[size_t(bike->index)] = int(std::clamp(near, 0.0f, 1.0f) * most);
     }
