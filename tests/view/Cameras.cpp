@@ -267,6 +267,8 @@ TEST_F(Cameras, WhoRidesThroughTheLensDoesNotHideTheRoad)
     EXPECT_EQ(fadeAt(camera.position + below + camera.forward * 6), 0);
     EXPECT_EQ(GetLensFade(*camera.target), 0);
     camera.mode = CameraTrackside;
+    EXPECT_GT(fadeAt(camera.position + below), 200);
+    camera.mode = CameraCockpit; // a rider sees who is beside him
     EXPECT_EQ(fadeAt(camera.position + below), 0);
 }
 
