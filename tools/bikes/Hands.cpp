@@ -99,5 +99,12 @@ void AddHands(BikeParts& parts, const BikeFile& bike)
             const float knuckles = Block(q, {-0.001f, 0.050f, -0.017f}, {0.039f, 0.030f, 0.015f}, 0.010f);
             return Common(Hand(q) - 0.0040f, knuckles, 0.004f);
         });
+    // A panel on the back of the hand. The rider sees no wheel, so its colour is free for that.
+    add(Finish::WheelColour,
+        [=](const Vector3& q)
+        {
+            const float panel = Block(q, {-0.001f, 0.045f, -0.050f}, {0.027f, 0.030f, 0.013f}, 0.009f);
+            return Common(Hand(q) - 0.0022f, panel, 0.003f);
+        });
     add(Finish::Plastic, [=](const Vector3& q) { return sleeve(q, 0.018f, 0.042f, 0.0395f, 0.0432f); });
 }
