@@ -6,9 +6,11 @@
 
 vec3 onTop = vec3(0.0); // light that the stages behind neither dim nor hide
 
+#define doubling c[31].x // 2, or 1 when vertex colours come doubled
+
 vec3 Tint()
 {
-    return colour[0].rgb * c[31].x; // 2, or 1 when the colours come doubled
+    return colour[0].rgb * doubling;
 }
 
 vec4 Look(sampler2D picture, vec4 at)

@@ -2,30 +2,37 @@
 
 // ---- Bloom -----------------------------------------------------------------------------------------------------
 
-// What is brighter than the threshold (register 0), scaled (1), in its own colour; alpha marks what glows by itself
-// (2).
+#define threshold c[0].x
+#define brightScale c[1].x
+#define alphaScale c[2].x
+
+// What is brighter than the threshold in its own colour; alpha marks what glows by itself.
 vec4 bloom_extract()
 {
     vec4 texel = texture(stage0, place[0].xy);
     float brightness = dot(texel.rgb, vec3(0.299, 0.587, 0.114));
-    float glow = max(brightness - c[0].x, 0.0) * c[1].x / max(brightness, 0.001);
-    return vec4(texel.rgb * (glow + texel.a * c[2].x), 1.0);
+    float glow = max(brightness - threshold, 0.0) * brightScale / max(brightness, 0.001);
+    return vec4(texel.rgb * (glow + texel.a * alphaScale), 1.0);
 }
 
-// Thirteen places (registers 0 to 12) and their weights (13 to 25).
+#define tapPlace(i) c[i].xy
+#define tapWeight(i) c[13 + i].x
+
 vec4 bloom_blur()
 {
     vec3 sum = vec3(0.0);
     for (int i = 0; i < 13; ++i)
-        sum += texture(stage0, place[0].xy + c[i].xy).rgb * c[13 + i].x;
+        sum += texture(stage0, place[0].xy + tapPlace(i)).rgb * tapWeight(i);
     return vec4(sum, 1.0);
 }
+
+#define glowScale c[0].rgb // it is stored darker than it is
 
 // Glow fills up what is missing to full light: bright places keep their colours.
 vec4 bloom_combine()
 {
     vec3 scene = texture(stage0, place[0].xy).rgb;
-    vec3 glow = clamp(texture(stage1, place[1].xy).rgb * c[0].rgb, 0.0, 1.0);
+    vec3 glow = clamp(texture(stage1, place[1].xy).rgb * glowScale, 0.0, 1.0);
     return vec4((scene + glow * (1.0 - scene)) * Tint(), colour[0].a);
 }
 

@@ -4,7 +4,7 @@
 // A program reads what a vertex has (inPosition, inNormal, inColour, inBlendWeight, inTangent, inTexture[0..3]) and
 // sets `position`, `colour[0..1]`, `place[0..3]` (where each texture is looked up) and `pointSize`.
 
-// What the game keeps in the registers.
+// What the game keeps in the registers (VertexRegister in src/render/Shaders.h). Those of effects stand with their programs.
 #define neutral c[1].x           // a colour that leaves a texture as it is: 0.5, for the two are doubled
 #define camera c[3].xyz
 #define sideways c[4].xyz        // to the viewer's right or left, level with the ground
@@ -14,11 +14,7 @@
 #define lightDirection c[8].xyz  // towards the light, in the object's space
 #define transform(i) c[9 + i]
 #define fogPlane c[13]
-#define meshFactor c[14].z
-#define skinScale c[14].w        // 1 over it
 #define groundScale c[15].xy     // of coordinates that come from the ground
-#define down c[15].xyz           // bikes: the way to the ground, in the object's space
-#define lampPosition c[16].xyz
 #define lightMapU c[17]
 #define lightMapV c[18]
 #define fresnelScale c[19].x
@@ -139,11 +135,14 @@ void FaceMe()
     place[0] = Place(0, 0);
 }
 
+#define waterSurface c[31].x // its height
+#define murk c[32].x
+
 void SeaFloor()
 {
     Gouraud();
-    float depth = max(c[31].x - point.y, 0.0);
-    colour[1] = vec4(exp(-depth * c[32].x)); // how much of the floor is still seen through the water
+    float depth = max(waterSurface - point.y, 0.0);
+    colour[1] = vec4(exp(-depth * murk)); // how much of the floor is still seen through the water
 }
 
 // ---- Lit things ----------------------------------------------------------------------------------------------
@@ -266,6 +265,19 @@ void AnimatedToon()
 
 // ---- Particles, spray and drops ----------------------------------------------------------------------------------
 
+#define ticks c[29].x        // the clock by which particles are born
+#define speedCurve c[30]     // how far one has come along its velocity
+#define driftCurve c[31]     // and along the way of wind and gravity
+#define driftWay c[32].xyz
+#define colourChange c[33].rgb
+#define alphaCurve c[34]
+#define fadeInCurve c[35]
+#define sizeCurve c[36]      // pixels, a metre away
+#define largestSize c[37].x  // pixels
+#define streakTicks c[38].x  // of flight that one sees at once
+#define groundFade c[38].y   // metres over the ground in which it begins; 0: the ground cuts it off
+#define isCloud c[38].z      // light falls on it
+
 // A value that changes with age: start, change, change of the change, and a part that differs between particles.
 float AtAge(vec4 curve, float age, float chance)
 {
@@ -275,7 +287,7 @@ float AtAge(vec4 curve, float age, float chance)
 // Where a particle is at an age: born at inPosition with the velocity inNormal.
 vec3 Flight(float age, float chance)
 {
-    return inPosition.xyz + inNormal * AtAge(c[30], age, chance) + c[32].xyz * AtAge(c[31], age, chance);
+    return inPosition.xyz + inNormal * AtAge(speedCurve, age, chance) + driftWay * AtAge(driftCurve, age, chance);
 }
 
 vec2 Turned(vec2 corner, vec2 direction)
@@ -292,36 +304,36 @@ vec3 FromThreeSides(vec3 light)
     return parts * parts;
 }
 
-// A square that faces the viewer, drawn out along its way. Its texture has four pictures. Register 38: how many ticks of
-// flight are seen at once, how deep the ground fades it, and whether it is a cloud, on which light falls.
+// A square that faces the viewer, drawn out along its way. Its texture has four pictures.
 void Particles()
 {
-    float age = c[29].x - inBlendWeight.x, chance = inColour.a;
+    float age = ticks - inBlendWeight.x, chance = inColour.a;
     Stand(Flight(age, chance));
-    colour[0].rgb = inColour.rgb + c[33].rgb * age;
-    colour[0].a = clamp(AtAge(c[34], age, chance), 0.0, 1.0) * clamp(AtAge(c[35], age, chance), 0.0, 1.0);
+    colour[0].rgb = inColour.rgb + colourChange * age;
+    colour[0].a = clamp(AtAge(alphaCurve, age, chance), 0.0, 1.0) * clamp(AtAge(fadeInCurve, age, chance), 0.0, 1.0);
     colour[0].a = max(colour[0].a - 0.03, 0.0) * 1.03; // what nobody sees covers most of the picture
     pointSize = 0.0;
     if (colour[0].a == 0.0)
         return;
 
-    float size = clamp(AtAge(c[36], age, chance) * (0.75 + 0.5 * chance) / max(position.w, 0.01), 0.0, c[37].x);
+    float size = AtAge(sizeCurve, age, chance) * (0.75 + 0.5 * chance) / max(position.w, 0.01);
+    size = clamp(size, 0.0, largestSize);
     vec2 corner = vec2(gl_VertexID & 1, 1 - (gl_VertexID >> 1)) * 2.0 - 1.0;
     float luck = fract(chance * 31.875), angle = 6.2832 * luck + (luck - 0.5) * 0.02 * age;
     vec2 turn = vec2(cos(angle), sin(angle)), offset = Turned(corner, turn) * size;
 
-    vec4 before = ToScreen(vec4(Flight(max(age - c[38].x, 0.0), chance), 1.0));
+    vec4 before = ToScreen(vec4(Flight(max(age - streakTicks, 0.0), chance), 1.0));
     vec2 way = (position.xy / position.w - before.xy / max(before.w, 0.01)) / screen.zw * 0.5;
     float far = length(way);
-    if (c[38].x > 0.0 && far > 0.01)
+    if (streakTicks > 0.0 && far > 0.01)
         offset += way / far * dot(offset, way / far) * min(far / max(size, 1.0), 40.0);
     position.xy += offset * screen.zw * position.w;
 
     vec2 picture = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 0.98 + 0.01;
     picture += vec2(mod(floor(chance * 255.5), 2.0), mod(floor(chance * 127.75), 2.0));
     float metre = screen.w * position.w / length(transform(1).xyz); // for each pixel
-    float soft = min(c[38].y, size * metre * 0.7);
-    place[1] = vec4(picture * 0.5, (point.y - inPosition.y + offset.y * metre) / max(soft, 0.001), c[38].z);
+    float soft = min(groundFade, size * metre * 0.7);
+    place[1] = vec4(picture * 0.5, (point.y - inPosition.y + offset.y * metre) / max(soft, 0.001), isCloud);
 
     vec3 towards = normalize(eye - point);
     vec3 sun = vec3(Turned(vec2(dot(lightDirection, objectSide), lightDirection.y), vec2(turn.x, -turn.y)),
@@ -330,13 +342,20 @@ void Particles()
     place[3] = vec4(FromThreeSides(vec3(Turned(vec2(0.0, 0.8), vec2(turn.x, -turn.y)), 0.6)), 0.0);
 }
 
+#define trailRamps c[40].xy // how fast one fades, and how fast it appears
+#define trailLight c[40].z
+#define trailAlpha c[40].w
+#define trailClock c[41].x
+#define trailGrowth c[41].y
+#define trailWidth c[41].z // of a fresh one
+
 // The ribbon of spray behind a wheel: it grows wider along inNormal and fades.
 void WaterTrail()
 {
-    float age = max(c[41].x - inTexture[0].x, 0.0);
-    Stand(inPosition.xyz + inNormal * (c[41].z * 0.7 + c[41].y * 0.08 * sqrt(age)));
-    float strength = clamp(age * c[40].y, 0.0, 1.0) * clamp(1.0 - age * c[40].x, 0.0, 1.0);
-    colour[0] = vec4(c[40].zzz, c[40].w * strength * inBlendWeight.x);
+    float age = max(trailClock - inTexture[0].x, 0.0);
+    Stand(inPosition.xyz + inNormal * (trailWidth * 0.7 + trailGrowth * 0.08 * sqrt(age)));
+    float strength = clamp(age * trailRamps.y, 0.0, 1.0) * clamp(1.0 - age * trailRamps.x, 0.0, 1.0);
+    colour[0] = vec4(vec3(trailLight), trailAlpha * strength * inBlendWeight.x);
     place[0] = vec4(inTexture[1].x, inTexture[0].x, 0.0, 1.0);
 }
 
@@ -354,15 +373,19 @@ void Droplets()
 
 // ---- Water -----------------------------------------------------------------------------------------------------
 
-// A grid that lies before the viewer. The track's file gives the size of its picture (33) and of its waves (34).
+#define pictureScale c[33].xy // by the track's file, like the next one
+#define waveScale c[34].xy
+#define gridFrame(i) c[37 + i] // from the grid into the world
+
+// A grid that lies before the viewer. Its mirror is a picture of the whole view.
 void Water()
 {
     vec4 at = vec4(inPosition.xyz, 1.0);
-    Stand(vec3(dot(c[37], at), dot(c[38], at), dot(c[39], at)));
+    Stand(vec3(dot(gridFrame(0), at), dot(gridFrame(1), at), dot(gridFrame(2), at)));
     colour[0] = vec4(vec3(neutral), inTexture[0].x);
     colour[1] = vec4(normalize(lightDirection) * 0.5 + 0.5, 0.0);
-    place[0] = vec4(point.xz * c[33].xy, objectSide.xz);
-    place[1] = vec4(point.xz * c[34].xy, scroll(1));
-    place[2] = vec4(position.xy * c[21].xy + position.w * c[21].zw, 0.0, position.w);
+    place[0] = vec4(point.xz * pictureScale, objectSide.xz);
+    place[1] = vec4(point.xz * waveScale, scroll(1));
+    place[2] = vec4(0.5 * (position.w + position.x), 0.5 * (position.w - position.y), 0.0, position.w);
     place[3] = vec4(point - eye, 0.0);
 }

@@ -1,8 +1,15 @@
 // Water and drops.
 
+#define mirrorLeast c[0].r    // added to what texture 3 says
+#define mirrorScale c[1].r
+#define sunColour c[3].rgb
+#define mirrorBend c[4].xy    // how far waves bend the mirror
+#define mirrorChange c[4].z   // and change its strength
+#define daylight c[5].rgb
+#define glintSpread c[5].w
+
 // Texture 0 is the water itself, 1 how steep its waves are to the east and north, 2 what it mirrors, 3 how much it mirrors
-// at which angle. Register 0 and 1 are the bias and scale of that, 3 the sun, 4 how far waves bend the mirror (xy) and
-// change its strength (zw), 5 the light of the day.
+// at which angle.
 vec4 water_reflect()
 {
     vec3 way = place[3].xyz, light = colour[1].rgb * 2.0 - 1.0;
@@ -20,17 +27,18 @@ vec4 water_reflect()
     // One sees the sides of waves that look one's way.
     vec2 ahead = normalize(seen.xz);
     float tilt = dot(slope, ahead), aside = dot(slope, place[0].zw);
-    float facing = clamp(-seen.y + max(tilt, -seen.y * 0.8) * c[4].z * 2.0 + sqrt(rough) * 0.5, 0.0, 1.0);
-    float strength = clamp(c[0].r + pow(texture(stage3, vec2(facing, 0.5)).r, 2.0) * c[1].r * 2.0, 0.0, 1.0);
-    vec2 there = place[2].xy / place[2].w + vec2(aside, abs(tilt) + sqrt(rough) * 0.4) * c[4].xy * 0.35;
+    float facing = clamp(-seen.y + max(tilt, -seen.y * 0.8) * mirrorChange * 2.0 + sqrt(rough) * 0.5, 0.0, 1.0);
+    float strength = clamp(mirrorLeast + pow(texture(stage3, vec2(facing, 0.5)).r, 2.0) * mirrorScale * 2.0, 0.0, 1.0);
+    vec2 there = place[2].xy / place[2].w + vec2(aside, abs(tilt) + sqrt(rough) * 0.4) * mirrorBend * 0.35;
     vec3 mirrored = texture(stage2, clamp(there, 0.002, 0.998)).rgb;
-    vec3 deep = texture(stage0, place[0].xy + slope * 0.1).rgb * Tint() * c[5].rgb;
+    vec3 deep = texture(stage0, place[0].xy + slope * 0.1).rgb * Tint() * daylight;
 
     // A wave flashes where it is just as steep as it takes to throw the sun at the viewer.
     vec3 halfway = light - seen;
     vec2 wanted = slope + halfway.xz / max(halfway.y, 0.01);
-    float glint = exp(-dot(wanted, wanted) / (2.0 * rough)) * 0.03 / (rough + 0.004);
-    vec3 sun = c[3].rgb * 2.0 * glint * clamp(light.y * 8.0, 0.0, 1.0);
+    float spread = rough * glintSpread;
+    float glint = exp(-dot(wanted, wanted) / (2.0 * spread)) * 0.03 / (spread + 0.004);
+    vec3 sun = sunColour * 2.0 * glint * clamp(light.y * 8.0, 0.0, 1.0);
     return vec4(mix(deep, mirrored, strength) + sun, colour[0].a);
 }
 

@@ -5,6 +5,7 @@
 
 #include "core/Maths.h"
 #include "render/RenderState.h"
+#include "render/Shaders.h"
 
 #include <cstdint>
 
@@ -90,8 +91,8 @@ TypedBatchSpace<Vertex> ReserveBatch(BatchKind kind, int vertexCount, int indexC
     return {static_cast<Vertex*>(space.vertices), space.indices, space.firstVertex};
 }
 
-/// Draws what has been collected, by a shader code (Shaders.h).
-void FlushBatch(int shaderCode = 2);
+/// Draws what has been collected.
+void FlushBatch(int shaderCode = SHADER_GOURAUD);
 /// At the start of a frame: nothing is pending.
 void ForgetBatch();
 

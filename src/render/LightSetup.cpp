@@ -143,6 +143,16 @@ Texture* LightSetup::ChooseReflection() const
 
 // The numbers that their shaders read
 
+/// Of pixel programs; assets/shaders/bikes.glsl begins with them.
+enum PaintRegister
+{
+    RegisterShine,
+    RegisterMirroring, ///< with the opacity; lamps have their level there
+    RegisterAmbient,
+    RegisterSunlight,
+    RegisterWear
+};
+
 static void SetVertexConstant(int index, const Vector4& value)
 {
     SetVertexConstants(index, {&value, 1});
@@ -151,7 +161,6 @@ static void SetVertexConstant(int index, const Vector4& value)
 /// Every object starts here.
 void LightSetup::Begin(const LitObject& object)
 {
-    SetObjectLight(object.lamp);
     isWorn = false;
     ApplyRadiosityLight(object.position);
 }
@@ -160,7 +169,7 @@ static void SetSurroundings(const LitObject& object)
 {
     const float level = object.fullBright ? 1 : object.surroundings;
     if (level >= 0)
-        SetVertexConstant(5, {level, level, level, 0});
+        SetVertexConstant(RegisterEnvironment, {level, level, level, 0});
 }
 
 static void SetShine(const LitObject& object)
@@ -168,7 +177,7 @@ static void SetShine(const LitObject& object)
     if (object.fullBright || object.surroundings < 0)
         return;
     const float shine = std::clamp(object.shine, 0.0f, 1.0f) * std::clamp(object.surroundings, 0.0f, 1.0f);
-    SetShaderColourConstant(0, shine, shine, shine, shine);
+    SetShaderColourConstant(RegisterShine, shine, shine, shine, shine);
 }
 
 void LightSetup::SetReflection(float amount, float alpha)
@@ -176,7 +185,7 @@ void LightSetup::SetReflection(float amount, float alpha)
     const auto& settings = bikeView.reflections;
     const float light =
         std::clamp(GetLight().factors.level * settings.radiosityScale + settings.radiosityBias, 0.0f, 1.0f);
-    SetShaderColourConstant(1, 0, 0, alpha / 255, amount * light);
+    SetShaderColourConstant(RegisterMirroring, 0, 0, alpha / 255, amount * light);
     isFaint = amount < 0.02f;
 }
 
@@ -184,15 +193,16 @@ void LightSetup::SetReflection(float amount, float alpha)
 template <class Settings>
 static void SetFresnel(const Settings& settings)
 {
-    SetVertexConstant(19, {settings.fresnelScale, settings.fresnelBias, settings.fresnelPower, 0});
+    SetVertexConstant(RegisterFresnel,
+                      {settings.fresnelScale, settings.fresnelBias, settings.fresnelPower, 0});
 }
 
 static void SetLitColours()
 {
     const auto& [direction, diffuse, ambient, factors] = GetLight();
-    SetShaderColourConstant(2, factors.red * ambient.red, factors.green * ambient.green,
+    SetShaderColourConstant(RegisterAmbient, factors.red * ambient.red, factors.green * ambient.green,
                             factors.blue * ambient.blue, 0);
-    SetShaderColourConstant(3, factors.level * diffuse.red, factors.level * diffuse.green,
+    SetShaderColourConstant(RegisterSunlight, factors.level * diffuse.red, factors.level * diffuse.green,
                             factors.level * diffuse.blue, 0);
 }
 
@@ -212,14 +222,14 @@ StageFunction LightSetup::SetupBikeLighting(const LitObject& object)
     isWorn = wear && object.scratches + object.grass + object.gravel > 0;
     const Vector4 wearing{object.scratches, object.grass, object.gravel, 0};
     if (isWorn)
-        SetPixelConstants(4, {&wearing, 1});
+        SetPixelConstants(RegisterWear, {&wearing, 1});
     return Materials::Of(object, Materials::Body);
 }
 
 StageFunction LightSetup::SetupLampLighting(const LitObject& object, float level)
 {
     Begin(object);
-    SetShaderColourConstant(1, level, level, level, object.alpha / 255);
+    SetShaderColourConstant(RegisterMirroring, level, level, level, object.alpha / 255);
     return Materials::Of(object, Materials::Lamp);
 }
 

@@ -12,7 +12,6 @@
 
 struct LitObject
 {
-    Vector3 lamp{};          ///< see SetObjectLight() in Shaders.h
     Vector3 position{};      ///< in the world
     bool fullBright = false; ///< as bright everywhere: ghosts
     float shine = 0;         ///< how much the sun shines in it, up to 1

@@ -166,7 +166,6 @@ void Mesh::Draw(int group, const MeshLook& look, int level, std::span<const int>
 {
     if (size_t(group) >= groups.size())
         return;
-    SetMeshFactor(shaderFactor);
     std::vector<const MeshChunk*> order;
     for (const MeshPart& part : groups[group])
     {
@@ -209,7 +208,6 @@ std::span<const MeshDrawRecord> Mesh::RecordsAt(const MeshChunk& chunk, int leve
 void Mesh::DrawSkinned(std::span<const Transform> bones, int group, const MeshLook& look,
                        float skinScale) const
 {
-    SetSkinScale(1 / skinScale);
     std::array<Vector4, 3 * MaxMeshBones> registers;
     const size_t count = std::min(bones.size(), size_t(MaxMeshBones));
     for (size_t i = 0; i < count; ++i)
@@ -219,6 +217,6 @@ void Mesh::DrawSkinned(std::span<const Transform> bones, int group, const MeshLo
             registers[3 * i + axis] = {rotation.row[0][axis] * skinScale, rotation.row[1][axis] * skinScale,
                                        rotation.row[2][axis] * skinScale, translation[axis]};
     }
-    SetVertexConstants(24, std::span(registers).first(3 * count));
+    SetVertexConstants(RegisterBones, std::span(registers).first(3 * count));
     Draw(group, look);
 }

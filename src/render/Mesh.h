@@ -53,8 +53,7 @@ public:
     /// Fills a texture that the file leaves open; null: none.
     void BindExternal(int slot, Texture* texture);
 
-    float scale = 1;        ///< of the whole model, for the world matrix
-    float shaderFactor = 1; ///< for shaders that have a use for it
+    float scale = 1; ///< of the whole model, for the world matrix
     std::vector<MeshSector> sectors;
     /// What the parts' numbers stand for: the file's own, then those left open.
     /// Null: not there, or not wanted.

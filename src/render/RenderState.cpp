@@ -131,8 +131,6 @@ void ResetRenderStateCache()
         stateOverride.force |= NoDithering;
     stateOverride.force |= textureSettings.forceAniso.GetStateBits();
     fogActive = false;
-    SetMeshFactor(1);
-    SetSkinScale(1);
     light = {};
     InvalidateConstants(CONSTANTS_LIGHT | CONSTANTS_LIGHT_DIRECTION);
     ApplyRenderStateBits(0);

@@ -224,12 +224,8 @@ static uint32_t validGroups = 0;
 static VertexProgramKey currentKey;
 static GroundedStage currentGround;
 static float lightLength = 0; ///< of the direction in its register
-static float meshFactor = 1, skinScale = 1;
-static float scrolls[4][2] = {};
-static Vector3 objectLight;
+static Vector4 scrolls[4];    ///< of each stage's texture
 static LightMapPlace lightMap;
-
-void (*WaterConstantsHook)(int shaderCode) = nullptr;
 
 static void SetRegister(int index, const Vector4& value)
 {
@@ -258,30 +254,14 @@ void InvalidateConstants(uint32_t groups)
     validGroups &= ~groups;
 }
 
-void SetMeshFactor(float factor)
-{
-    if (std::exchange(meshFactor, factor) != factor)
-        InvalidateConstants(CONSTANTS_SCALE);
-}
-void SetSkinScale(float scale)
-{
-    if (std::exchange(skinScale, scale) != scale)
-        InvalidateConstants(CONSTANTS_SCALE);
-}
-void SetObjectLight(const Vector3& position)
-{
-    objectLight = position;
-    InvalidateConstants(CONSTANTS_OBJECT);
-}
 void SetLightMapPlace(const LightMapPlace& place)
 {
     lightMap = place;
-    InvalidateConstants(CONSTANTS_OBJECT);
+    InvalidateConstants(CONSTANTS_LIGHT_MAP);
 }
 void SetStageScroll(int stage, float u, float v)
 {
-    scrolls[stage][0] = u;
-    scrolls[stage][1] = v;
+    scrolls[stage] = {u, v, 0, 0};
 }
 
 /// A direction of the world as an object sees it whose axes are turned, not bent.
@@ -315,7 +295,7 @@ static void SendMatrix()
     Vector4 columns[4];
     for (int i = 0; i < 4; ++i)
         columns[i] = {m[0][i], m[1][i], m[2][i], m[3][i]};
-    SetVertexConstants(9, columns);
+    SetVertexConstants(RegisterTransform, columns);
 }
 
 static void SendFog()
@@ -323,44 +303,48 @@ static void SendFog()
     const FogRange& fog = GetFogRange();
     const auto& m = GetTransforms().worldViewProjection.m;
     const float span = fog.start == fog.end ? -1e-3f : fog.start - fog.end;
-    SetRegister(13, {m[0][2] / span, m[1][2] / span, m[2][2] / span, (m[3][2] - fog.end) / span});
+    SetRegister(RegisterFog, {m[0][2] / span, m[1][2] / span, m[2][2] / span, (m[3][2] - fog.end) / span});
 }
 
 static void SendLight()
 {
     const DirectionalLight& light = GetLight();
     const auto& [level, red, green, blue] = light.factors;
-    SetRegister(6, {light.ambient.red * red, light.ambient.green * green, light.ambient.blue * blue, 1});
-    SetRegister(7, {light.diffuse.red * level, light.diffuse.green * level, light.diffuse.blue * level, 0});
+    const Vector4 colours[] = {
+        {light.ambient.red * red, light.ambient.green * green, light.ambient.blue * blue, 1},
+        {light.diffuse.red * level, light.diffuse.green * level, light.diffuse.blue * level, 0}};
+    SetVertexConstants(RegisterLight, colours);
 }
 
 static void SendLightDirection(float length)
 {
     lightLength = length;
-    SetRegister(8, Vec4FromVec3(Vec3Normalise(ToObject(GetLight().direction)) * -length, 0));
+    SetRegister(RegisterLightDirection,
+                Vec4FromVec3(Vec3Normalise(ToObject(GetLight().direction)) * -length, 0));
 }
 
-/// What bikes know of the place where they stand.
-static void SendObject()
+/// Where bikes and riders look up the light on the track.
+static void SendLightMap()
 {
-    const TransformState& transforms = GetTransforms();
-    SetRegister(15, Vec4FromVec3(Vec3Normalise(ToObject({0, -1, 0})), 0.5f));
-    SetRegister(16, Vec4FromVec3(PlaceInObject(objectLight), 1));
-    const auto& m = transforms.world.m;
-    const float s = transforms.worldScale;
+    const auto& m = GetTransforms().world.m;
+    const float scale = GetTransforms().worldScale;
     const auto [originX, originZ, scaleX, scaleZ] = lightMap;
-    SetRegister(
-        17, {m[0][0] * s * scaleX, m[1][0] * s * scaleX, m[2][0] * s * scaleX, (m[3][0] - originX) * scaleX});
-    SetRegister(
-        18, {m[0][2] * s * scaleZ, m[1][2] * s * scaleZ, m[2][2] * s * scaleZ, (m[3][2] - originZ) * scaleZ});
+    const auto along = [&](int axis, float factor, float origin)
+    {
+        return Vector4{m[0][axis] * scale * factor, m[1][axis] * scale * factor, m[2][axis] * scale * factor,
+                       (m[3][axis] - origin) * factor};
+    };
+    const Vector4 uAndV[] = {along(0, scaleX, originX), along(2, scaleZ, originZ)};
+    SetVertexConstants(RegisterLightMap, uAndV);
 }
 
 /// What mirrors and highlights are worked out from.
-static void SendTexture()
+static void SendEye()
 {
-    SetRegister(20, Vec4FromVec3(PlaceInObject(GetTransforms().cameraPosition), 1));
-    SetRegister(21, Vec4FromVec3(Vec3Normalise(ToObject(SidewaysAxis())), 0));
-    SetRegister(22, Vec4FromVec3(Vec3Normalise(ToObject({0, 1, 0})), 0));
+    const Vector4 values[] = {Vec4FromVec3(PlaceInObject(GetTransforms().cameraPosition), 1),
+                              Vec4FromVec3(Vec3Normalise(ToObject(SidewaysAxis())), 0),
+                              Vec4FromVec3(Vec3Normalise(ToObject({0, 1, 0})), 0)};
+    SetVertexConstants(RegisterEye, values);
 }
 
 static uint32_t GroupsOf(int code)
@@ -368,9 +352,9 @@ static uint32_t GroupsOf(int code)
     switch (code)
     {
     case SHADER_WET:
-    case SHADER_WET + 1:
+    case SHADER_WET_GROUNDED:
     case SHADER_SUNNY:
-    case SHADER_SUNNY + 1:
+    case SHADER_SUNNY_GROUNDED:
     case SHADER_GLASS:
     case SHADER_FACEME:
         return CONSTANTS_MATRIX | CONSTANTS_CAMERA | CONSTANTS_VIEW;
@@ -378,20 +362,18 @@ static uint32_t GroupsOf(int code)
     case SHADER_SPECULAR:
     case SHADER_TOON:
     case SHADER_SKINNED_TOON:
-        return CONSTANTS_MATRIX | CONSTANTS_LIGHT | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_SCALE |
-               CONSTANTS_TEXTURE;
+        return CONSTANTS_MATRIX | CONSTANTS_LIGHT | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_EYE;
     case SHADER_BIKE:
     case SHADER_BIKE_2:
     case SHADER_SKINNED:
-        return CONSTANTS_MATRIX | CONSTANTS_LIGHT | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_SCALE |
-               CONSTANTS_OBJECT | CONSTANTS_TEXTURE;
+        return CONSTANTS_MATRIX | CONSTANTS_LIGHT | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_LIGHT_MAP |
+               CONSTANTS_EYE;
     case SHADER_SHADOW:
     case SHADER_SKINNED_SHADOW:
-        return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_SCALE;
+        return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION;
     case SHADER_WATER:
-    case SHADER_SEA_FLOOR:
     case SHADER_PARTICLES:
-        return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_TEXTURE;
+        return CONSTANTS_MATRIX | CONSTANTS_LIGHT_DIRECTION | CONSTANTS_EYE;
     default:
         return CONSTANTS_MATRIX;
     }
@@ -416,9 +398,9 @@ void UploadShaderConstants()
     const uint32_t wanted = GroupsOf(code) | (currentKey.fog ? CONSTANTS_FOG : 0u);
     const uint32_t missing = wanted & ~validGroups;
     if (missing & CONSTANTS_CAMERA)
-        SetRegister(3, Vec4FromVec3(GetTransforms().cameraPosition, 1));
+        SetRegister(RegisterCamera, Vec4FromVec3(GetTransforms().cameraPosition, 1));
     if (missing & CONSTANTS_VIEW)
-        SetRegister(4, Vec4FromVec3(SidewaysAxis(), 1));
+        SetRegister(RegisterSideways, Vec4FromVec3(SidewaysAxis(), 1));
     if (missing & CONSTANTS_LIGHT)
         SendLight();
     if (missing & CONSTANTS_LIGHT_DIRECTION ||
@@ -428,24 +410,16 @@ void UploadShaderConstants()
         SendMatrix();
     if (missing & CONSTANTS_FOG)
         SendFog();
-    if (missing & CONSTANTS_SCALE)
-        SetRegister(14, {0.5f, 0.25f, meshFactor, skinScale});
-    if (missing & CONSTANTS_OBJECT)
-        SendObject();
-    if (missing & CONSTANTS_TEXTURE)
-        SendTexture();
+    if (missing & CONSTANTS_LIGHT_MAP)
+        SendLightMap();
+    if (missing & CONSTANTS_EYE)
+        SendEye();
     validGroups |= wanted;
 
     if (currentGround.stage >= 0)
-    {
-        SetRegister(15, {currentGround.scale, currentGround.scale, 0, 0});
-        InvalidateConstants(CONSTANTS_OBJECT);
-    }
+        SetRegister(RegisterGround, {currentGround.scale, currentGround.scale, 0, 0});
     if (!HasBones(code))
-        for (int stage = 0; stage < 4; ++stage)
-            SetRegister(25 + stage, {scrolls[stage][0], scrolls[stage][1], meshFactor, 0});
-    if (WaterConstantsHook && (code == SHADER_WATER || code == SHADER_SEA_FLOOR))
-        WaterConstantsHook(code);
+        SetVertexConstants(RegisterScroll, scrolls);
 }
 
 // Binding
@@ -454,8 +428,8 @@ void CommitStreamState(int shaderCode, int stages, const GroundedStage& grounded
 {
     const bool isGrounded = grounded.stage >= 0 && (shaderCode == SHADER_GOURAUD ||
                                                     shaderCode == SHADER_WET || shaderCode == SHADER_SUNNY);
-    currentKey = {uint8_t(shaderCode + isGrounded), uint8_t(stages), uint8_t(isGrounded ? grounded.stage : 0),
-                  nextDraw.state.fog};
+    currentKey = {uint8_t(isGrounded ? shaderCode + 1 : shaderCode), uint8_t(stages),
+                  uint8_t(isGrounded ? grounded.stage : 0), nextDraw.state.fog};
     currentGround = isGrounded ? grounded : GroundedStage{};
 
     const VertexProgramRecord& record = ChooseVertexProgram(currentKey);
@@ -489,8 +463,7 @@ void ResetVertexShaderState()
         CreateVertexShaders();
     }
     validGroups = 0;
-    SetRegister(0, {0, 1, 2, 768});
-    SetRegister(1, {dx.modulate2x ? 0.5f : 1.0f, 0, 0, 0});
+    SetRegister(RegisterNeutral, {dx.modulate2x ? 0.5f : 1.0f, 0, 0, 0});
 }
 
 void ResetPixelShaderState()

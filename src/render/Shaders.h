@@ -14,10 +14,12 @@ enum ShaderCode : int
 {
     SHADER_KEEP = 0, ///< the programs of the draw before
     SHADER_FLAT = 1,
-    SHADER_GOURAUD = 2, ///< vertex colours: the batch, most of the track
-    SHADER_GENERATED = 3,
-    SHADER_WET = 4,   ///< a road that mirrors
+    SHADER_GOURAUD = 2,  ///< vertex colours: the batch, most of the track
+    SHADER_GROUNDED = 3, ///< with a texture that lies on the ground, as the two others
+    SHADER_WET = 4,      ///< a road that mirrors
+    SHADER_WET_GROUNDED = 5,
     SHADER_SUNNY = 6, ///< a road that shines
+    SHADER_SUNNY_GROUNDED = 7,
     SHADER_GLASS = 8,
     SHADER_LIT = 9,
     SHADER_SPECULAR = 10,
@@ -43,29 +45,44 @@ void CreatePixelShaders();
 /// Links what a race can draw with, so that its first rain doesn't falter.
 void PrepareRacePrograms();
 
-/// Registers that a caller fills itself; the engine looks after the others. c24 on are the bones, three
-/// registers each.
+/// What vertex programs read; assets/shaders/vertex.glsl has a name for each.
+enum VertexRegister : int
+{
+    // The engine looks after these.
+    RegisterNeutral = 1,
+    RegisterCamera = 3,
+    RegisterSideways = 4,
+    RegisterLight = 6, ///< ambient, diffuse
+    RegisterLightDirection = 8,
+    RegisterTransform = 9, ///< four
+    RegisterFog = 13,
+    RegisterGround = 15,   ///< groundScale
+    RegisterLightMap = 17, ///< u and v
+    RegisterEye = 20,      ///< eye, objectSide, objectUp
+    RegisterScroll = 25,   ///< four
+    // Bikes and riders: LightSetup.h
+    RegisterEnvironment = 5,
+    RegisterFresnel = 19,
+    // What a draw brings along. These lie over one another: fill them right before it.
+    RegisterBones = 24,     ///< three each
+    RegisterParticles = 29, ///< ticks and what follows it
+    RegisterSeaFloor = 31,  ///< waterSurface, murk
+    RegisterWater = 33,     ///< pictureScale and what follows it
+    RegisterTrail = 40,     ///< trailRamps, trailLight, trailAlpha
+    RegisterTrailGrowth = 41,
+};
 void SetVertexConstants(int first, std::span<const Vector4> values);
 /// Each channel is brought into 0 to 1.
 void SetShaderColourConstant(int index, float red, float green, float blue, float alpha);
 /// As they are.
 void SetPixelConstants(int first, std::span<const Vector4> values);
 
-/// Factors that a mesh brings along.
-void SetMeshFactor(float factor);
-void SetSkinScale(float scale);
-
-/// Where a bike or rider stands, for its light.
-void SetObjectLight(const Vector3& position);
 /// How world places lie on the track's light map: u = (x - originX) x scaleX, v likewise with z.
 struct LightMapPlace
 {
     float originX = 0, originZ = 0, scaleX = 0, scaleZ = 0;
 };
 void SetLightMapPlace(const LightMapPlace& place);
-
-/// Called for shader codes 23 and 24: src/view/ sets the water's constants.
-extern void (*WaterConstantsHook)(int shaderCode);
 
 // For the other files of this folder
 
@@ -106,11 +123,10 @@ enum ConstantGroup : uint32_t
     CONSTANTS_LIGHT_DIRECTION = 0x008,
     CONSTANTS_MATRIX = 0x010,
     CONSTANTS_FOG = 0x020,
-    CONSTANTS_SCALE = 0x040,
-    CONSTANTS_OBJECT = 0x080,
-    CONSTANTS_TEXTURE = 0x100,
-    CONSTANTS_OF_CAMERA = CONSTANTS_CAMERA | CONSTANTS_VIEW | CONSTANTS_TEXTURE,
+    CONSTANTS_LIGHT_MAP = 0x040,
+    CONSTANTS_EYE = 0x080, ///< the camera as the object sees it
+    CONSTANTS_OF_CAMERA = CONSTANTS_CAMERA | CONSTANTS_VIEW | CONSTANTS_EYE,
     CONSTANTS_OF_WORLD =
-        CONSTANTS_LIGHT_DIRECTION | CONSTANTS_MATRIX | CONSTANTS_FOG | CONSTANTS_OBJECT | CONSTANTS_TEXTURE,
+        CONSTANTS_LIGHT_DIRECTION | CONSTANTS_MATRIX | CONSTANTS_FOG | CONSTANTS_LIGHT_MAP | CONSTANTS_EYE,
 };
 void InvalidateConstants(uint32_t groups);

@@ -326,10 +326,10 @@ void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, u
     Bind(table);
 }
 
-void BindSingleTexture(Texture* texture, int shaderCode)
+void BindSingleTexture(Texture* texture)
 {
     BindDrawTextures({&texture, 1}, texture ? STAGE_TEXTURE | STAGE_VERTEX_ALPHA : 0, GetRenderState(),
-                     shaderCode);
+                     SHADER_GOURAUD);
 }
 
 void ResetTextureStageCache()

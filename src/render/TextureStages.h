@@ -44,6 +44,9 @@ constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
 /// A first byte from here on is the number of a cheat that redraws the scene (PictureCheats.h).
 constexpr uint8_t STAGE_PICTURE = 0x60;
 
+/// All bytes of draws that are no stack of textures: their pixel programs go by other rules.
+constexpr uint32_t STAGES_DETAIL_BLUR = 0x18181818, STAGES_DROPLETS = 0x11091130, STAGES_WATER = 0x040D0D8D;
+
 /// What one draw binds. A material may change all of it.
 struct StageTable
 {
@@ -66,7 +69,7 @@ void BindDrawTextures(std::span<Texture* const> textures, uint32_t stageBytes, u
 void BindMeshTextures(std::span<Texture* const> textures, uint32_t stageBytes, uint32_t renderWord,
                       int shaderCode, const StageFunction& material);
 /// One texture under vertex colour and alpha, with the render state as it is. Null: no texture.
-void BindSingleTexture(Texture* texture, int shaderCode = 2);
+void BindSingleTexture(Texture* texture);
 
 /// True while the same shape has to be drawn again, with the textures that did not fit into the last draw.
 bool NextPass();

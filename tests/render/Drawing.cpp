@@ -291,7 +291,7 @@ TEST_F(Drawing, ParticlesLieAroundTheirPlace)
         {
             const Vector4 life[] = {
                 {}, {}, {}, {}, {}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 8}, {64, 0, 0, 0}, {}};
-            SetVertexConstants(29, life);
+            SetVertexConstants(RegisterParticles, life);
             Texture* const textures[] = {&quarters};
             SetStreams(buffer, sizeof(Particle), nullptr);
             BindDrawTextures(textures, STAGE_POINT | STAGE_VERTEX_ALPHA, DepthMode(1), SHADER_PARTICLES);

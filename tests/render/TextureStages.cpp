@@ -191,7 +191,7 @@ TEST_F(Stages, BonesMoveTheirVertices)
         {
             const Vector4 bones[] = {{1, 0, 0, 10}, {0, 1, 0, 0},  {0, 0, 1, 0},  // 10 to the right
                                      {1, 0, 0, 30}, {0, 1, 0, 20}, {0, 0, 1, 0}}; // 30 to the right, 20 down
-            SetVertexConstants(24, bones);
+            SetVertexConstants(RegisterBones, bones);
             SetDirectionalLight({0, 0, 1}, {1, 1, 1}, {});
             SetStreams(buffer, sizeof(SkinnedVertex), nullptr);
             Texture* const textures[] = {base.get()};

@@ -64,7 +64,7 @@ static void WriteProgram(const fs::path& path, platform::Shader::Stage stage, co
 
 // Vertex programs
 
-/// By shader code; codes 3, 5 and 7 are 2, 4 and 6 with a texture that lies on the ground.
+/// By ShaderCode.
 static constexpr const char* families[] = {
     "",          "Flat",         "Gouraud",  "Grounded",   "Wet",
     "Wet",       "Sunny",        "Sunny",    "Glass",      "Lit",
@@ -74,7 +74,8 @@ static constexpr const char* families[] = {
 
 static std::string MakeVertexProgram(const VertexProgramRecord& record, const std::string& source)
 {
-    const bool isGrounded = record.key.code == 3 || record.key.code == 5 || record.key.code == 7;
+    const bool isGrounded = record.key.code == SHADER_GROUNDED || record.key.code == SHADER_WET_GROUNDED ||
+                            record.key.code == SHADER_SUNNY_GROUNDED;
     std::ostringstream text;
     text << "const int stages = " << int(record.key.stages) << ";\n"
          << "const int grounded = " << (isGrounded ? int(record.key.generated) : -1) << ";\n"

@@ -89,7 +89,7 @@ static std::vector<Vector3> Corners(int kind)
 
 static void DrawShape(std::span<const Vector3> corners, uint32_t colour, bool isOutline)
 {
-    BindDrawTextures({}, 0, flat, 2);
+    BindDrawTextures({}, 0, flat, SHADER_GOURAUD);
     for (size_t i = 0; isOutline && i < corners.size(); ++i)
         QueueLine({{corners[i], colour}, {corners[(i + 1) % corners.size()], colour}});
     for (size_t i = 2; !isOutline && i < corners.size(); ++i)
@@ -116,7 +116,7 @@ static void DrawPicture(Texture& picture, const Colour& colour)
 {
     const uint32_t half = HalfColour(colour);
     Texture* const textures[] = {&picture};
-    BindDrawTextures(textures, STAGE_TEXTURE, flat | FullMipFilter | Blended(BLEND_XLU), 2);
+    BindDrawTextures(textures, STAGE_TEXTURE, flat | FullMipFilter | Blended(BLEND_XLU), SHADER_GOURAUD);
     AddBatchQuad24({{{-0.5f, -0.5f, 0}, half, {{0, 0}}},
                     {{0.5f, -0.5f, 0}, half, {{1, 0}}},
                     {{0.5f, 0.5f, 0}, half, {{1, 1}}},
@@ -136,7 +136,7 @@ static void DrawLetters(const std::string& text, const Colour& colour, bool isOu
     const TextureAtlas& font = GetFont();
     const uint32_t half = HalfColour(colour);
     Texture* const textures[] = {font.texture.get()};
-    BindDrawTextures(textures, STAGE_TEXTURE, flat | FullMipFilter | Blended(BLEND_XLU), 2);
+    BindDrawTextures(textures, STAGE_TEXTURE, flat | FullMipFilter | Blended(BLEND_XLU), SHADER_GOURAUD);
     float x = -0.5f;
     for (const char letter : text)
     {

@@ -266,7 +266,7 @@ static void DrawDrops(const Camera& camera, uint32_t stencil)
     const uint32_t word = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU) | stencil;
     Texture* const textures[] = {lens->texture.get(), nullptr, sharedTargets.canvas.get(), nullptr};
     if (CanBend())
-        BindDrawTextures(textures, 0x11091130, word, SHADER_DROPLETS);
+        BindDrawTextures(textures, STAGES_DROPLETS, word, SHADER_DROPLETS);
     else
         BindDrawTextures({textures, 1}, STAGE_TEXTURE | STAGE_VERTEX_ALPHA, word, SHADER_DROPLETS);
     DrawTriangles(0, 2 * count);

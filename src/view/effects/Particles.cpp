@@ -410,7 +410,7 @@ static void SetConstants(ParticleKind kind, const Camera& camera, int clock)
         {look.sizeMax * pixels, 0, 0, 0},
         {shape.streak, shape.groundFade, shape.isCloud ? 1.0f : 0.0f, 0},
     };
-    SetVertexConstants(29, values);
+    SetVertexConstants(RegisterParticles, values);
 }
 
 static void DrawKind(ParticleSystem& system, ParticleKind kind, const Camera& camera, bool glows)

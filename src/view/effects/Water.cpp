@@ -165,35 +165,30 @@ void WaterEffect::Update(const Camera& camera, float seconds, void (*drawMirrore
     lastTime = seconds;
 }
 
-void WaterEffect::SetConstants(int shaderCode)
+void WaterEffect::SetUnderwaterConstants() const
 {
-    const WaterEffect& water = Instance();
-    const auto set = [](int index, const Vector4& value) { SetVertexConstants(index, {&value, 1}); };
-    const auto all = [](float value) { return Vector4{value, value, value, value}; };
-    const float surface = water.height + scene.water.planeHeightOffset;
-    if (shaderCode == SHADER_SEA_FLOOR)
-    {
-        set(31, all(surface));
-        set(32, all(scene.water.underwaterMurkDensity));
-        return;
-    }
-    SetVertexConstants(33, water.vectors);
-    SetVertexConstants(37, water.frame);
-    set(30, all(scene.water.specularPower));
-    set(29, all(1));
-    set(21, {0.5f, -0.5f, 0.5f, 0.5f});
+    const Vector4 values[] = {{height + scene.water.planeHeightOffset}, {scene.water.underwaterMurkDensity}};
+    SetVertexConstants(RegisterSeaFloor, values);
+}
+
+void WaterEffect::SetFresnelConstants() const
+{
+    SetVertexConstants(RegisterWater, vectors);
+    SetVertexConstants(RegisterWater + int(vectors.size()), frame);
     const float bias = scene.water.fresnelBias, scale = scene.water.fresnelScale * 0.5f;
     const float sun = scene.water.sunStrength * 0.5f;
     SetShaderColourConstant(0, bias, bias, bias, bias);
     SetShaderColourConstant(1, scale, scale, scale, scale);
     SetShaderColourConstant(3, scene.water.sun.red * sun, scene.water.sun.green * sun,
                             scene.water.sun.blue * sun, 0);
-    // What lies below the mirror is only as bright as the day.
+    // What lies below the mirror is only as bright as the day. The usual specular power suits the waves as they are.
+    constexpr float usualPower = 32;
     const auto& [way, sunlight, sky, factors] = GetLight();
+    const float glintSpread = usualPower / std::max(float(scene.water.specularPower), 1.0f);
     const Vector4 bumpsAndLight[] = {
         {scene.water.distortionScaleU, scene.water.distortionScaleV, scene.water.bumpFresnelScaleU,
          scene.water.bumpFresnelScaleV},
-        {sunlight.red + sky.red, sunlight.green + sky.green, sunlight.blue + sky.blue, 0}};
+        {sunlight.red + sky.red, sunlight.green + sky.green, sunlight.blue + sky.blue, glintSpread}};
     SetPixelConstants(4, bumpsAndLight);
 }
 
@@ -212,13 +207,13 @@ void WaterEffect::Draw(const Camera& camera)
     }
     FlushBatch();
     SetWorldMatrix({});
-    WaterConstantsHook = SetConstants;
     SetStreams(vertices->device, sizeof(WaterVertex), &indices->device);
     Texture* const mirror = isLive ? sharedTargets.reflection.get() : picture.get();
     Texture* const textures[] = {base, waves[waveFrame].get(), mirror, fresnel.get()};
-    BindDrawTextures(textures, 0x040D0D8D,
+    BindDrawTextures(textures, STAGES_WATER,
                      NoCulling | FullMipFilter | DepthMode(2) | Blended(BLEND_XLU) | AlphaAtLeast(8),
                      SHADER_WATER);
+    SetFresnelConstants();
     const bool counts = !isCounting;
     if (counts)
         BeginVisibilityQuery(test);

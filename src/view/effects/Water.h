@@ -35,11 +35,13 @@ public:
     /// `seconds` of the race. `drawMirrored` draws what the water mirrors, with the world upside down.
     void Update(const Camera& camera, float seconds, void (*drawMirrored)());
     void Draw(const Camera& camera);
+    /// For what lies on the ground below it and is drawn next.
+    void SetUnderwaterConstants() const;
 
     float Height() const { return height; }
 
 private:
-    static void SetConstants(int shaderCode);
+    void SetFresnelConstants() const;
     void BuildGrid(const Camera& camera);
     void DrawReflection(void (*drawMirrored)());
 

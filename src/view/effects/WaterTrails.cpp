@@ -217,13 +217,13 @@ void DrawWaterTrails(const EffectSources& sources)
         NoCulling | DepthMode(2) | (waterTrailView.opaque ? 0u : Blended(BLEND_ADD) | AlphaAtLeast(1));
     const Vector4 look{waterTrailView.rampDown, waterTrailView.rampUp, 0.5f, 1},
         growth{all->clock, waterTrailView.widthFactor, waterTrailView.firstWidth, 0};
-    SetVertexConstants(41, {&growth, 1});
+    SetVertexConstants(RegisterTrailGrowth, {&growth, 1});
     BindDrawTextures({&page, 1}, STAGE_TEXTURE | STAGE_VERTEX_ALPHA, word, SHADER_WATER_TRAIL);
     for (const WaterTrail& trail : all->trails)
         if (trail.isActive && trail.Triangles() > 0 && trail.fade > 0)
         {
             const Vector4 faded{look.x, look.y, look.z, trail.fade};
-            SetVertexConstants(40, {&faded, 1});
+            SetVertexConstants(RegisterTrail, {&faded, 1});
             DrawTriangleStrip(trail.first, trail.Triangles());
         }
 }

@@ -128,7 +128,7 @@ void DetailBlur::RenderDetailBlur(const Blur& blur, int frame, bool all)
     {
         SetShaderColourConstant(0, 1, 1, 1, 1);
         Texture* const textures[] = {directions[first].get(), directions[second].get(), sharp, sharp};
-        BindDrawTextures(textures, 0x18181818, word, SHADER_GOURAUD);
+        BindDrawTextures(textures, STAGES_DETAIL_BLUR, word, SHADER_GOURAUD);
         const TexturePoint shifts[] = {{}, {}, shift, {-shift.u, -shift.v}};
         FillTarget(BatchVertex48{{}, PackColour(sharpness, 0, 0, towardsSecond), {}}, shifts);
         FlushBatch();

@@ -26,5 +26,5 @@ void DrawGridMarkers(const Camera& camera)
         DrawLine(camera, place.position, place.position + place.direction, PackColour(255, 0, 0));
         DrawLine(camera, place.position, place.position + place.up, PackColour(0, 255, 0));
     }
-    FlushBatch(SHADER_GOURAUD);
+    FlushBatch();
 }

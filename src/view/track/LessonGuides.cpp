@@ -86,7 +86,7 @@ static void DrawArrow(const Camera& camera, const ArrowSettings& settings, const
                     {middle + right + up, colour, {{1, 0}}},
                     {middle + right - up, colour, {{1, 1}}},
                     {middle - right - up, colour, {{0, 1}}}});
-    FlushBatch(SHADER_GOURAUD);
+    FlushBatch();
 }
 
 /// A wall between two points of the ground.
@@ -115,7 +115,7 @@ static void DrawBox(const BoxShape& box, int alpha)
     BindWalls();
     for (int i = 0; i < 4; ++i)
         DrawWall(corners[i], corners[(i + 1) % 4], box.halfExtents.y * 2, colours[i]);
-    FlushBatch(SHADER_GOURAUD);
+    FlushBatch();
 }
 
 static void DrawLesson(const Camera& camera, const TutorialManager& school)
@@ -137,7 +137,7 @@ static void DrawLesson(const Camera& camera, const TutorialManager& school)
         const Vector3 side = Vec3Normalise({guide.heading.z, 0, -guide.heading.x}) * (guidePlaneWidth / 2);
         BindWalls();
         DrawWall(guide.position - side, guide.position + side, guidePlaneHeight, PackColour(255, 0, 0));
-        FlushBatch(SHADER_GOURAUD);
+        FlushBatch();
     }
 }
 

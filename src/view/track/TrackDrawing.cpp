@@ -325,7 +325,10 @@ void DrawTrackSecondLayers(const TrackModel& track, const Camera& camera)
     if (trackView.show.masked2)
         DrawLayer(track, TrackLayer::Masked2, Masked() | aniso.masked2.GetStateBits(), track.ranks);
     if (trackView.show.seaFloor)
+    {
+        WaterEffect::Instance().SetUnderwaterConstants();
         track.water->Draw(int(WaterLayer::Floor), aniso.opaque2.GetStateBits() | FullMipFilter);
+    }
 }
 
 void DrawTrackWater(const Camera& camera)
