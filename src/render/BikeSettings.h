@@ -15,8 +15,6 @@ struct BikeViewSettings
         BoolTweakVariable handlebars{"display/bike/draw/handlebars", true};
         BoolTweakVariable forks{"display/bike/draw/forks", true};
         BoolTweakVariable lights{"display/bike/draw/lights", true};
-        BoolTweakVariable centreOfMass{"display/bike/draw/cofm", false};      ///< nothing reads it
-        BoolTweakVariable collisionSkin{"display/bike/draw/collskin", false}; ///< nothing reads it
     } draw;
     struct
     {
@@ -79,13 +77,6 @@ struct RiderViewSettings
     FloatTweakVariable reflectiveDistance{"display/rider/reflective_dist", 7, 0, 100};
     IntTweakVariable maxReflective{"display/rider/max_reflective", 5, 0, 20};
     AnisoTweakVariable aniso{"display/rider/aniso", 1};
-
-    // Settings files may hold these; nothing reads them.
-
-    BoolTweakVariable debug{"display/rider/debug", false};
-    BoolTweakVariable debugCollision{"display/rider/debug_collision", false};
-    FloatTweakVariable bigLean{"display/rider/big_lean", 0.2f, 0, 1};
-    FloatTweakVariable noLean{"display/rider/no_lean", 0.01f, 0, 1};
 };
 
 /// How much of the sky shows in paint, tyres and leather.
@@ -118,12 +109,6 @@ struct LiverySettings
     Side logoRight{{"display/livery/logo/right/rot", -1, -1, 3},
                    {"display/livery/logo/right/flip", -1, -1, 1}};
     BoolTweakVariable logoOk{"display/livery/logo/ok", true}; ///< off: logos are drawn but not kept
-
-    // Settings files may hold these; nothing reads them.
-
-    FloatTweakVariable logoScale{"display/livery/logo/scale", 0.6f, 0, 1};
-    FloatTweakVariable logoX{"display/livery/logo/x", 0.7f, 0, 1};
-    FloatTweakVariable logoY{"display/livery/logo/y", 0.37f, 0, 1};
 };
 
 extern BikeViewSettings bikeView;

@@ -23,7 +23,6 @@ BoolTweakVariable displayDither{"display/dither", true};
 BoolTweakVariable detailBlurOn{"display/detail_blur/on", true};
 BoolTweakVariable bloomDraw{"display/bloom/draw", true};
 BoolTweakVariable trackShowSky{"track/show/sky", true};
-static BoolTweakVariable debugDxmesh{"debug/dxmesh", false}; ///< known to settings files
 
 TextureTypeTweak& TextureSettings::LoadType(TEXTURE_TYPE fileType)
 {

@@ -96,15 +96,6 @@ struct DeviceSettings
     BoolTweakVariable reloadPixelShaders{"dx/reload_pixel_shaders", false}; ///< at the next frame
     BoolTweakVariable pshaderPinkify{"dx/pshader_pinkify", false};
     BoolTweakVariable reloadVertexShaders{"dx/reload_vertex_shaders", false}; ///< at the next frame
-
-    // Settings files may hold these; nothing reads them.
-
-    BoolTweakVariable refrast{"dx/refrast", false};
-    BoolTweakVariable lockableBackbuffer{"dx/lockable_backbuffer", false};
-    BoolTweakVariable brokenSpecular{"dx/broken_specular", false};
-    BoolTweakVariable noMaxmiplevel{"dx/no_maxmiplevel", false};
-    BoolTweakVariable noZMasks{"dx/no_z_masks", false};
-    BoolTweakVariable pshaderAssert{"dx/pshader_assert", false};
 };
 
 /// The mode that is asked for.
@@ -184,7 +175,6 @@ struct DetailSettings
     };
 
     IntTweakVariable sector{"lod/sector", -1, -1, 1000}; ///< draws one sector of the track alone
-    BoolTweakVariable debug{"lod/debug", false};
     EnumTweakVariable<DISTANCE_MODE> mode{"lod/mode", DistanceMax, distanceModeNames};
     IntTweakVariable trackBias{"lod/track_bias", 100, 0, 100}; ///< percent
     IntTweakVariable bikeBias{"lod/bike_bias", 100, 0, 100};

@@ -38,12 +38,6 @@ struct BloomSettings
     FloatTweakVariable flareAmount{"display/bloom/pc/flare_amount", 0.5f, 0, 1};
     FloatTweakVariable flareDistance{"display/bloom/pc/flare_distance", 8, 0, 16};
     FloatTweakVariable flareAngle{"display/bloom/pc/flare_angle", 0, 0, 128};
-
-    // Settings files may hold these; nothing reads them.
-
-    IntTweakVariable skipComposeFrames{"display/bloom/skip_compose_frames", 2, 1, 20};
-    BoolTweakVariable skipTrueBloom{"display/bloom/skip_true_bloom", false};
-    BoolTweakVariable alwaysOn{"display/bloom/always_on", false};
 };
 
 /// Hot air over the road.
@@ -69,13 +63,6 @@ struct DetailBlurSettings
     IntTweakVariable skipFrames{"display/detail_blur/skip_frames", 2, 1, 100};
     BoolTweakVariable disable{"display/detail_blur/disable", false};
     FloatTweakVariable scale{"display/detail_blur/scale", 0.1f, 0, 100};
-
-    // Settings files may hold these; nothing reads them.
-
-    BoolTweakVariable mipColour{"display/detail_blur/mipcolor", false};
-    BoolTweakVariable mipFade{"display/detail_blur/mip_fade", true};
-    FloatTweakVariable colourBias{"display/detail_blur/color_bias", 10, -100, 100};
-    FloatTweakVariable mipColourBias{"display/detail_blur/mip_color_bias", 10, -100, 100};
 };
 
 /// When costly effects may keep their picture of the frame before.
@@ -102,14 +89,6 @@ struct ReflectionSettings
     FloatTweakVariable offset{"display/reflection/voffset", 0.01f, 0, 2};
     FloatTweakVariable heightBase{"display/reflection/height_base", 1.25f, 0, 2};
     BoolTweakVariable debug{"display/reflection/debug", false};
-
-    // Settings files may hold these; nothing reads them: the sky lies where the camera's own angles put it.
-
-    FloatTweakVariable rollOffset{"display/reflection/rvoffset", 0, 0, 2};
-    FloatTweakVariable angleScale{"display/reflection/ang_scale", 1, 0, 2};
-    FloatTweakVariable pitchBase{"display/reflection/pitch_base", 1.2f, 0, 2};
-    FloatTweakVariable pitchScale{"display/reflection/pitch_scale", 1, 0, 2};
-    FloatTweakVariable heightScale{"display/reflection/height_scale", 0.8f, 0, 2};
 };
 
 struct WaterSettings
@@ -132,7 +111,6 @@ struct WaterSettings
                                         {"display/water_reflection/sun_g", 0.84f, 0, 1},
                                         {"display/water_reflection/sun_b", 0.66f, 0, 1}};
     FloatTweakVariable sunStrength{"display/water_reflection/sun_strength", 1.1f, 0, 2};
-    BoolTweakVariable printVisible{"display/water_reflection/print_vis", false}; ///< nothing reads it
     IntTweakVariable visibleThreshold{"display/water_reflection/vis_threshold", 1024, 0, 4096};
 };
 
@@ -141,7 +119,6 @@ struct ShadowSettings
     EnumTweakVariable<STENCIL_MODE> stencil{"display/shadow/stencil", StencilFull, stencilModeNames};
     BoolTweakVariable draw{"display/shadow/draw", true};
     BoolTweakVariable self{"display/shadow/self", false};
-    BoolTweakVariable targetAlpha{"display/shadow/dest_alpha", false}; ///< nothing reads it
     BoolTweakVariable showAlpha{"display/shadow/show_alpha", false};
 };
 
@@ -200,16 +177,6 @@ struct SceneSettings
     BoolTweakVariable anisoDamage{"display/aniso_damage", false};
 
     BoolTweakVariable startsDraw{"display/starts/draw", false};
-
-    // Settings files may hold these; nothing reads them.
-
-    BoolTweakVariable racePositions{"display/race_positions", false};
-    BoolTweakVariable splineDraw{"display/spline/draw", false};
-    BoolTweakVariable splineTrackEdges{"display/spline/draw_track_edges", false};
-    BoolTweakVariable splineRacingLine{"display/spline/draw_racing_line", false};
-    BoolTweakVariable aiTargetPosition{"display/ai/target_pos", false};
-    BoolTweakVariable aiObstacles{"display/ai/obstacles", false};
-    BoolTweakVariable aiPathTaken{"display/ai/path_taken", false};
 };
 extern SceneSettings scene;
 

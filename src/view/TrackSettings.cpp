@@ -10,6 +10,3 @@ SecondSunSettings secondSunView;
 SkidSettings skidView;
 WaterTrailSettings waterTrailView;
 ParticleSettings particleView;
-
-// Settings files may hold this; nothing reads it.
-static IntTweakVariable reportController{"pc/input/report_controller", -1, -1, 4};

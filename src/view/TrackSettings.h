@@ -22,7 +22,6 @@ struct TrackSettings
     {
         BoolTweakVariable reflectedSky{"track/show/reflected_sky", true};
         BoolTweakVariable road{"track/show/road", true};
-        BoolTweakVariable seats{"track/show/seats", true}; ///< nothing reads it
         BoolTweakVariable crowd1{"track/show/crowd1", true};
         BoolTweakVariable crowd2{"track/show/crowd2", true};
         BoolTweakVariable glass{"track/show/glass", true};
@@ -211,7 +210,6 @@ struct SecondSunSettings
                                                       {"sun2/glow/end2_g", 0, 0, 255},
                                                       {"sun2/glow/end2_b", 0, 0, 255},
                                                       {"sun2/glow/end2_a", 0, 0, 255}};
-        IntTweakVariable depthMode{"sun2/glow/zmode", 0, 0, 3}; ///< nothing reads it
         FloatTweakVariable rotate{"sun2/glow/rotate", -0.5473f, -3, 3};
         BlendTweakVariable blend{"sun2/glow/blend", BLEND_ADD};
     } glow;
@@ -233,9 +231,7 @@ struct SkidSettings
 {
     BoolTweakVariable update{"skids/update", true};
     IntTweakVariable density{"skids/density", 100, 0, 100};
-    BoolTweakVariable debugRenderState{"skids/debugrenderstate", false}; ///< nothing reads it
     BoolTweakVariable draw{"skids/draw", true};
-    BoolTweakVariable drawBounds{"skids/drawbounding", false}; ///< nothing reads it
     FloatTweakVariable width{"skids/width", 0.06f, 0, 10};
     FloatTweakVariable widthMultiplier{"skids/width_multiplier", 0.03f, 0, 10};
     FloatTweakVariable minGap{"skids/mingap", 1, 0, 50};
@@ -247,7 +243,6 @@ struct SkidSettings
     FloatTweakVariable minSpeedTrail{"skids/skid_minvel_leavetrails", 0.5f, 0, 2};
     FloatTweakVariable minSpeedCrash{"skids/skid_mivel_leavecrashskids", 1, 0, 5};
     FloatTweakVariable textureLength{"skids/skid_v_distance_multipler", 0.1f, 0, 1};
-    IntTweakVariable initialAge{"skids/initial_age", 600, 0, 4000}; ///< nothing reads it
     FloatTweakVariable minSpin{"skids/min_spin", 0.25f, 0, 1};
     FloatTweakVariable minLock{"skids/min_lock", 0.39f, 0, 1};
     FloatTweakVariable minJitter{"skids/min_jitter", 0.1f, 0, 1};
@@ -266,7 +261,6 @@ struct WaterTrailSettings
     FloatTweakVariable firstWidth{"watertrail/init_width", 0.111f, 0, 5};
     FloatTweakVariable rampDown{"watertrail/ramp_down", 0.0877f, 0, 1};
     FloatTweakVariable rampUp{"watertrail/ramp_up", 0.8737f, 0, 1};
-    FloatTweakVariable fade{"watertrail/fade", 0.5621f, 0, 1};
     IntTweakVariable maxTrails{"watertrail/maxtrails", 4, 0, 100};
     BoolTweakVariable opaque{"watertrail/opaque", false};
 };
@@ -274,13 +268,6 @@ struct WaterTrailSettings
 /// Dust, smoke, spray and sparks. What each kind looks like stands with the kinds.
 struct ParticleSettings
 {
-    struct
-    {
-        FloatTweakVariable amount{"particles/smoke/smoke_num_mul", 0.15f, 0, 2};
-        // Settings files may hold these; nothing reads them.
-        FloatTweakVariable threshold2Stroke{"particles/smoke/smoke_thresh_2s", 13791, 0, 20000};
-        FloatTweakVariable threshold4Stroke{"particles/smoke/smoke_thresh_4s", 12973, 0, 20000};
-    } smoke;
     BoolTweakVariable on{"particles/on", true};
     IntTweakVariable density{"particles/density", 100, 0, 100};
     FloatTweakVariable sparkLeanAngle{"particles/spark_lean_angle", 38, 0, 90};

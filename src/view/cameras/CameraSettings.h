@@ -134,14 +134,6 @@ struct CrashSettings
     FloatTweakVariable maxDistance{"camera/crash/max_distance", 100, 0, 100}; ///< squared
     FloatTweakVariable minDistance{"camera/crash/min_distance", 1, 0, 100};
     FloatTweakVariable maxMove{"camera/crash/max_vel", 0.2f, 0, 100};
-
-    // Settings files may hold these; nothing reads them.
-
-    FloatTweakVariable front{"camera/crash/front", 0.5f, 0, 1};
-    FloatTweakVariable up{"camera/crash/up", 0.2f, 0, 1};
-    FloatTweakVariable upSpeed{"camera/crash/up_speed", 0.1f, 0, 1};
-    FloatTweakVariable pullToUp{"camera/crash/accel_to_up", 0.01f, 0, 2};
-    FloatTweakVariable targetBlend{"camera/crash/target_interp", 0.05f, 0, 1};
 };
 
 /// The views before the start.
@@ -150,7 +142,6 @@ struct GridSettings
     IntTweakVariable tweakShot{"camera/brolly/tweak", 0, 0, 4}; ///< shows the shot below in every step
     FloatTweakVariable progress{"camera/brolly/mu", 0, 0, 1};
     IntTweakVariable shot{"camera/brolly/which", 0, 0, 7};
-    FloatTweakVariable gridRate{"camera/start/start_grid_increment", 0.01f, 0, 0.05f}; ///< read by nothing
     FloatTweakVariable figuresRate{"camera/start/umbrella_girls_increment", 0.005f, 0, 0.05f};
     FloatTweakVariable spinRate{"camera/start/spin_bike_increment", 0.005f, 0, 0.05f};
     FloatTweakVariable front{"camera/start/front", 7.5f, 0, 10};
@@ -196,12 +187,6 @@ struct HelicopterSettings
     FloatTweakVariable wobbleSpan{"camera/heli/damp2", 0.01f, 0, 1};
     FloatTweakVariable keptWobble{"camera/heli/damp3", 0.9f, 0, 1};
     SteeringSettings steering{{"camera/heli/inertia", 0.97f, 0, 1}, {"camera/heli/force", 0.5f, 0, 1}};
-
-    // Settings files may hold these; nothing reads them.
-
-    IntTweakVariable wobbleGrain{"camera/heli/wobble_gran", 3, 0, 15};
-    FloatTweakVariable wobbleSize{"camera/heli/wobble_mag", 0.3f, 0, 2};
-    IntTweakVariable changeMask{"camera/heli/change_mask", 15, 0, 1023};
 };
 
 struct WheelSettings
@@ -222,7 +207,6 @@ struct DebugCameraSettings
     FloatTweakVariable fov{"camera/debug/fov", 1.15f, 0.0001f, 1.8f};
     FloatTweakVariable moveSpeed{"camera/debug/free_translate_speed", 1, 0, 10};
     FloatTweakVariable turnSpeed{"camera/debug/free_rotate_speed", 1, 0, 2};
-    FloatTweakVariable upDownSpeed{"camera/debug/free_up_down_speed", 0.15f, 0, 10}; ///< read by nothing
     FloatTweakVariable roll{"camera/debug/roll", 0, -2, 2}; ///< once, then it is 0 again
     struct
     {

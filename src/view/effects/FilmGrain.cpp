@@ -64,7 +64,6 @@ struct GrainSettings
                       {"camera/film_grain/per_camera_scales/wheel_additive", 0.5f, 0, 1}};
 
     FloatTweakVariable shake{"camera/film_grain/shake_acceleration_factor", 20, 0, 100};
-    FloatTweakVariable other{"camera/film_grain/other_acceleration_factor", 50, 0, 100}; ///< nothing reads it
     FloatTweakVariable decay{"camera/film_grain/feedback/decay", 0.9f, 0, 1};
     FloatTweakVariable leastSpeed{"camera/film_grain/feedback/wheel_speed_min", 0.02f, 0, 10};
     FloatTweakVariable speedOffset{"camera/film_grain/feedback/wheel_speed_offset", 0.5f, 0, 10};
@@ -75,17 +74,6 @@ struct GrainSettings
     GrainFeedback offRoad{"camera/film_grain/feedback/offroad", 0, 1, 0.1f, 0.7f};
 };
 static GrainSettings settings;
-
-// Settings files may hold these; nothing reads them.
-static struct
-{
-    BoolTweakVariable enabled{"camera/depth_of_field/enabled", true};
-    FloatTweakVariable leastAngle{"camera/depth_of_field/minFoV", 0.5f, 0, 2};
-    FloatTweakVariable blurriness{"camera/depth_of_field/blurriness", 1, 0, 5};
-    FloatTweakVariable inFocus{"camera/depth_of_field/percentage_in_focus", 25, 0, 100};
-    BoolTweakVariable alwaysOn{"camera/depth_of_field/always_on", false};
-    BoolTweakVariable max{"camera/depth_of_field/max", false};
-} depthOfField;
 
 /// Null: none at all.
 static const GrainScales* ScalesOf(const Camera& camera)

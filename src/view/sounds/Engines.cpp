@@ -37,26 +37,6 @@ static struct
     FloatTweakVariable fade{"sound/bike/still/fade", 1.0f, 0.0f, 1.0f};
 } still;
 
-// Known to settings files: an engine at idle that plays with its throttle.
-static struct
-{
-    FloatTweakVariable chance{"sound/bike/fake_revving/probability_mult", 0.08f, 0.0f, 0.1f};
-    FloatTweakVariable rise{"sound/bike/fake_revving/inc_speed", 0.0447f, 0.0f, 0.2f};
-    FloatTweakVariable riseSpread{"sound/bike/fake_revving/inc_speed_rand", 0.01f, 0.0f, 0.2f};
-    FloatTweakVariable fall{"sound/bike/fake_revving/dec_speed", 0.0198f, 0.0f, 0.2f};
-    FloatTweakVariable most{"sound/bike/fake_revving/max_revs", 0.6272f, 0.0f, 1.0f};
-    FloatTweakVariable below{"sound/bike/fake_revving/start_below_rev_level", 0.4f, 0.0f, 1.0f};
-    FloatTweakVariable speed{"sound/bike/fake_revving/min_vel", 0.02f, 0.0f, 1.0f};
-} fakeRevving;
-
-// Known to settings files: how much of a bike is in the middle and how much at its place. Channels do that now.
-static FloatTweakVariable spread[] = {{"sound/bike/normal_centervol", 0.5022f, 0.0f, 1.0f},
-                                      {"sound/bike/normal_threedeevol", 0.905f, 0.0f, 1.0f},
-                                      {"sound/bike/cockpit_centervol", 0.4f, 0.0f, 1.0f},
-                                      {"sound/bike/cockpit_threedeevol", 0.95f, 0.0f, 1.0f},
-                                      {"sound/bike/wheel_centervol", 0.3f, 0.0f, 1.0f},
-                                      {"sound/bike/wheel_threedeevol", 0.9f, 0.0f, 1.0f}};
-
 std::array<HeardBike, channelCount> heardBikes;
 
 /// How far x is on the way from a to b, 0 to 1. A way without length is passed at once.

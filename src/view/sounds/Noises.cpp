@@ -27,7 +27,6 @@ struct RumbleVolume
 };
 static struct
 {
-    IntTweakVariable on{"sound/bike/EnableRumble", 1, 0, 1}; ///< known to settings files
     IntTweakVariable attack{"sound/bike/rumble/RumbleAttackTime", 10, 0, 120};
     IntTweakVariable decay{"sound/bike/rumble/RumbleDecayTime", 20, 0, 120};
     FloatTweakVariable basePitch{"sound/bike/rumble/RumbBasePitch", 0.8f, 0.0f, 1.0f};
