@@ -35,6 +35,7 @@
 #include "race/lessons/Challenges.h"
 #include "race/lessons/Lessons.h"
 #include "render/Batch.h"
+#include "render/Bloom.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
 #include "render/PictureCheats.h"

@@ -13,6 +13,21 @@
 #include <numbers>
 #include <numeric>
 
+PostEffectTargets postEffectTargets;
+
+void CreatePostEffectTargets()
+{
+    if (!dx.ps20 || !dx.nonPow2Conditional || currentMode.multisamples != MultisampleSpecial)
+        bloomDraw.SetAllowed(false);
+    if (!bloomDraw)
+        return;
+    const int width = currentMode.width, height = currentMode.height;
+    postEffectTargets.half = std::make_unique<RenderTarget>(RenderTargetLayout{width / 2, height / 2});
+    postEffectTargets.quarter = std::make_unique<RenderTarget>(RenderTargetLayout{width / 4, height / 4});
+    postEffectTargets.otherQuarter =
+        std::make_unique<RenderTarget>(RenderTargetLayout{width / 4, height / 4});
+}
+
 bool IsBloomActive()
 {
     return bloomDraw && scene.bloom.enabledPerTrack && viewCount == 1 && GetGameStateFlags() & InRace;

@@ -3,6 +3,15 @@
 
 #include "render/Texture.h"
 
+/// The smaller copies of the frame that it works on; null when there is no bloom.
+struct PostEffectTargets
+{
+    std::unique_ptr<RenderTarget> half, quarter, otherQuarter;
+};
+extern PostEffectTargets postEffectTargets;
+/// Once, after the mode is set.
+void CreatePostEffectTargets();
+
 /// Only in a race with a single view, on a track that may glow.
 bool IsBloomActive();
 

@@ -14,7 +14,6 @@
 #include <optional>
 #include <utility>
 
-FilmGrain (*FilmGrainHook)() = nullptr;
 SharedTargets sharedTargets;
 
 // Views
@@ -133,12 +132,9 @@ static ScreenQuad PlaceView(const Texture& target, const ViewPassRecord& record)
     return quad;
 }
 
-static void AddGrain(ViewLayers& layers)
+static void AddGrain(ViewLayers& layers, const FilmGrain& grain)
 {
-    if (!FilmGrainHook || !dx.pixelShader || !(GetGameStateFlags() & InRace))
-        return;
-    const FilmGrain grain = FilmGrainHook();
-    if (!grain.texture)
+    if (!grain.texture || !dx.pixelShader || !(GetGameStateFlags() & InRace))
         return;
     for (int i = 0; i < 4; ++i)
         layers.quad[i].texture[layers.count] = {
@@ -166,7 +162,7 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
     }
     else
         layers.Add(&target, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
-    AddGrain(layers);
+    AddGrain(layers, record.grain);
     return layers;
 }
 

@@ -13,13 +13,22 @@
 
 #include <span>
 
+/// Film grain over a view.
+struct FilmGrain
+{
+    Texture* texture = nullptr; ///< null: no grain
+    TexturePoint topLeft, bottomRight;
+    float multiply = 0, add = 0; ///< how much it does to dark and bright places
+};
+
 /// How one view gets to the screen.
 struct ViewPassRecord
 {
     float x = 0, y = 0, width = 1, height = 1; ///< of the screen
     float red = 1, green = 1, blue = 1;        ///< factors of its light, up to 2
     int blur = 0;                              ///< how much of the frame before stays, from 0 to 255
-    HeatHaze haze;
+    HeatHaze haze{};
+    FilmGrain grain{}; ///< in races
 };
 
 /// The reference holds until the next record is added. The records go when the frame ends.
@@ -30,15 +39,6 @@ void ScaleLightColours(float red, float green, float blue);
 /// Copies the scene to the back buffer, which is drawn into from now on. Does nothing when that has happened
 /// in this frame, or when the scene has no target of its own.
 void RenderPostEffects();
-
-/// Film grain as the frame wants it; src/view/ answers.
-struct FilmGrain
-{
-    Texture* texture = nullptr; ///< null: no grain
-    TexturePoint topLeft, bottomRight;
-    float multiply = 0, add = 0; ///< how much it does to dark and bright places
-};
-extern FilmGrain (*FilmGrainHook)();
 
 /// Gives everything drawn so far in the view the quarter of alpha with which it glows as much as
 /// "display/bloom/pc/alpha_scale" says.

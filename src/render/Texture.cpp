@@ -188,5 +188,3 @@ PixelFormat GetMainDepthFormat()
     const RenderTarget* custom = GetCustomRenderTarget();
     return custom && custom->Depth() ? custom->Depth()->Layout().format : PixelFormat::None;
 }
-
-PostEffectTargets postEffectTargets;

@@ -125,11 +125,3 @@ platform::Surface CreateDeviceCubeTexture(int edge, int levels, TEXTURE_TYPE typ
 void AdjustTextureLoadFormats(const platform::GraphicsAdapter& adapter);
 /// Halves all textures as often as the card's memory asks for.
 void ComputeTextureBudget(const platform::GraphicsAdapter& adapter);
-
-/// The smaller copies of the frame that bloom works on; null when there is no bloom.
-struct PostEffectTargets
-{
-    std::unique_ptr<RenderTarget> half, quarter, otherQuarter;
-};
-extern PostEffectTargets postEffectTargets;
-void CreatePostEffectTargets();

@@ -89,16 +89,3 @@ void ComputeTextureBudget(const platform::GraphicsAdapter& adapter)
     else
         LogPrintf("Textures will be displayed at full resolution\n");
 }
-
-void CreatePostEffectTargets()
-{
-    if (!dx.ps20 || !dx.nonPow2Conditional || currentMode.multisamples != MultisampleSpecial)
-        bloomDraw.SetAllowed(false);
-    if (!bloomDraw)
-        return;
-    const int width = currentMode.width, height = currentMode.height;
-    postEffectTargets.half = std::make_unique<RenderTarget>(RenderTargetLayout{width / 2, height / 2});
-    postEffectTargets.quarter = std::make_unique<RenderTarget>(RenderTargetLayout{width / 4, height / 4});
-    postEffectTargets.otherQuarter =
-        std::make_unique<RenderTarget>(RenderTargetLayout{width / 4, height / 4});
-}

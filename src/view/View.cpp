@@ -150,9 +150,11 @@ void DrawView(Camera& own)
 {
     own.ApplyView();
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
-    GetViewPassRecords().back().haze = ComputeHeatHaze(camera, GetHazeSource(camera));
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
+    ViewPassRecord& record = GetViewPassRecords().back();
+    record.haze = ComputeHeatHaze(camera, GetHazeSource(camera));
+    record.grain = FilmGrainEffect::Instance().GetGrain();
     BlurTrackGrain(*track, camera);
     CullForView(own);
     SetTrackLights(GetTrackLightPosition(race->track));

@@ -3,6 +3,7 @@
 #include "PictureTest.h"
 
 #include "core/Cheats.h"
+#include "render/Bloom.h"
 #include "render/LightSetup.h"
 #include "render/PictureCheats.h"
 #include "render/PostEffects.h"
@@ -25,7 +26,6 @@ struct PostEffects : PictureTest
         bloomDraw = true;
         viewCount = 1;
         SetGameStateFlags(0);
-        FilmGrainHook = nullptr;
         PrintTextHook = nullptr;
         for (int i = 0; i < cheatCount; ++i)
             renderCheats[Cheat(i)] = false;
@@ -243,19 +243,21 @@ TEST_F(PostEffects, FlaresReachAlongTheirAngle)
 
 TEST_F(PostEffects, FilmGrain)
 {
-    static Texture* grain;
     Texture texture(MakePicture(2, {0xFF404040, 0xFFC0C0C0}));
-    grain = &texture;
-    FilmGrainHook = [] { return FilmGrain{grain, {0, 0}, {1, 1}, 0.5f, 0.25f}; };
+    const auto draw = [&]
+    {
+        AddViewPassRecord().grain = {&texture, {0, 0}, {1, 1}, 0.5f, 0.25f};
+        Fill(0, 0, 64, 64, 0xFF606060);
+    };
     for (const bool bloom : {false, true})
     {
         bloomDraw = bloom;
-        Draw([] { Fill(0, 0, 64, 64, 0xFF606060); });
+        Draw(draw);
         EXPECT_COLOUR(4, 30, 0x383838) << "0x60 x (0.25 x 2 x 0.5 + 0.5) - 0.25 x 0.25";
         EXPECT_COLOUR(60, 30, 0x888888) << "0x60 x (0.75 x 2 x 0.5 + 0.5) + 0.25 x 0.25";
     }
     SetGameStateFlags(InFrontend);
-    Draw([] { Fill(0, 0, 64, 64, 0xFF606060); });
+    Draw(draw);
     EXPECT_COLOUR(4, 30, 0x606060);
 }
 

@@ -6,6 +6,7 @@
 #include "common/MeshModel.h"
 #include "common/TextureWriter.h"
 #include "files/Backends.h"
+#include "render/Bloom.h"
 #include "render/LightSetup.h"
 #include "render/Mesh.h"
 #include "render/PostEffects.h"

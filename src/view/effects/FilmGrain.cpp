@@ -1,10 +1,10 @@
 #include "view/effects/FilmGrain.h"
 
 #include "core/Random.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "render/SceneSettings.h"
+#include "view/LoadTexture.h"
 #include "view/effects/EffectSources.h"
 
 #include <algorithm>
@@ -92,8 +92,7 @@ void FilmGrainEffect::LoadTextures()
 {
     const auto load = [](const char* path)
     {
-        Loader loader(path);
-        auto texture = std::make_unique<Texture>(loader, false);
+        auto texture = LoadTexture(path);
         texture->flags |= TextureWrapU | TextureWrapV;
         return texture;
     };
@@ -104,7 +103,6 @@ void FilmGrainEffect::LoadTextures()
         repeatU = float(currentMode.width) / float(film->Width());
         repeatV = float(currentMode.height) / float(film->Height());
     }
-    FilmGrainHook = GetGrain;
 }
 
 bool FilmGrainEffect::IsActive() const
@@ -178,19 +176,18 @@ void FilmGrainEffect::Update(const Camera& camera, int raceClock)
     level = felt * settings.decay;
 }
 
-FilmGrain FilmGrainEffect::GetGrain()
+FilmGrain FilmGrainEffect::GetGrain() const
 {
-    const FilmGrainEffect& effect = Instance();
-    Texture* const texture = (effect.isVideo ? effect.video : effect.film).get();
-    if (!effect.IsActive() || !texture || !texture->surface)
+    Texture* const texture = (isVideo ? video : film).get();
+    if (!IsActive() || !texture || !texture->surface)
         return {};
-    uint64_t chance = uint64_t(int64_t(effect.clock)); // the race's own numbers are left alone
+    uint64_t chance = uint64_t(int64_t(clock)); // the race's own numbers are left alone
     const auto next = [&] { return float(NextRandom(chance) & 0xFFFF) / 65535; };
     const float u = next(), v = next();
-    const GrainScales& scales = effect.isVideo ? settings.videoLink : settings.film;
+    const GrainScales& scales = isVideo ? settings.videoLink : settings.film;
     return {.texture = texture,
             .topLeft = {u, v},
-            .bottomRight = {u + effect.repeatU, v + effect.repeatV},
-            .multiply = scales.multiply * effect.multiply,
-            .add = scales.add * effect.add};
+            .bottomRight = {u + repeatU, v + repeatV},
+            .multiply = scales.multiply * multiply,
+            .add = scales.add * add};
 }

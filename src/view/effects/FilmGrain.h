@@ -1,7 +1,7 @@
 #pragma once
 // Grain over the picture of a single view: that of film behind a bike, the noise of a video link in the
 // cameras of the television. It tells what the rider feels: a slide, hard braking, kerbs and grass make the
-// picture rough for a moment. The post-effects draw it (FilmGrainHook in render/PostEffects.h).
+// picture rough for a moment. The post-effects draw it (render/PostEffects.h).
 
 #include "core/Singleton.h"
 #include "render/PostEffects.h"
@@ -16,9 +16,10 @@ public:
     /// still with it.
     void Update(const Camera& camera, int clock);
     bool IsActive() const;
+    /// For the view's ViewPassRecord.
+    FilmGrain GetGrain() const;
 
 private:
-    static FilmGrain GetGrain();
     float Feel(const Camera& camera);
 
     std::unique_ptr<Texture> film, video;
