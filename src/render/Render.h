@@ -17,8 +17,19 @@
 //     VideoPlayer.h      full-screen videos
 //     Image.h, Filters.h pictures in main memory, and copies of them in other sizes and formats
 //     TextureFiles.h     what becomes of a texture file on this machine
+//     VisibilityTests.h  how much of something could be seen
+//     Capabilities.h     what the card can do, and what that means for the settings
 //     DisplaySettings.h  every "dx/", "vmode/", "display/texture/" and "lod/" setting; others are in
 //                        SceneSettings.h and BikeSettings.h
+//
+// A frame, as BeginRenderFrame() in Device.cpp makes it:
+//
+//     1. The frame before is shown, now that the card has had time to draw it.
+//     2. All state is reset, and the scene's own target bound and cleared.
+//     3. The running mode draws (CurrentDraw): a menu its page, a race its views, one after the other. DrawView() in
+//        view/View.cpp has the order of what a view shows.
+//     4. RenderPostEffects() brings the scene to the back buffer. Whoever draws over the finished picture, as a race does
+//        with drops on the lens and its display, calls it himself, and it is done for this frame.
 //
 // A draw: set the transforms, bind textures together with a render-state word and a shader code, draw, and
 // draw again while NextPass() says so.

@@ -144,11 +144,6 @@ void ApplyFogState(float start, float end)
     Decode();
 }
 
-bool FogIsActive()
-{
-    return fogActive;
-}
-
 const FogRange& GetFogRange()
 {
     return fogRange;

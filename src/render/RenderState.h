@@ -92,7 +92,6 @@ void ResetRenderStateCache();
 
 /// Switches fog on for the frame. Fully clear at `start`, fully fog at `end`.
 void ApplyFogState(float start, float end);
-bool FogIsActive();
 struct FogRange
 {
     float start = 0, end = 1;
