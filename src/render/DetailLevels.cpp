@@ -31,9 +31,7 @@ FrustumPlace ClassifyPointsInFrustum(std::span<const Vector3> points, const Matr
     std::array<size_t, 6> beyond{}; // the planes of the view
     const auto count = [&](const Vector3& p)
     {
-        const auto& m = matrix.m;
-        const auto row = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
-        const float x = row(0), y = row(1), z = row(2), w = row(3);
+        const auto [x, y, z, w] = ToClipSpace(p, matrix);
         beyond[0] += x < -w;
         beyond[1] += x > w;
         beyond[2] += y < -w;
@@ -60,12 +58,12 @@ FrustumPlace ClassifyPointsInFrustum(std::span<const Vector3> points, const Matr
     return place;
 }
 
-static std::array<Vector3, 8> CornersOf(const DetailBox& box)
+std::array<Vector3, 8> CornersOf(const Vector3& minimum, const Vector3& maximum)
 {
     std::array<Vector3, 8> corners;
     for (int i = 0; i < 8; ++i)
-        corners[i] = {i & 1 ? box.maximum.x : box.minimum.x, i & 2 ? box.maximum.y : box.minimum.y,
-                      i & 4 ? box.maximum.z : box.minimum.z};
+        corners[i] = {i & 1 ? maximum.x : minimum.x, i & 2 ? maximum.y : minimum.y,
+                      i & 4 ? maximum.z : minimum.z};
     return corners;
 }
 
@@ -96,7 +94,7 @@ static float FindPriority(const DetailCamera& camera, const Vector3& place)
 static void AddRecord(std::vector<DetailRecord>& list, int bike, const DetailBox& box,
                       const DetailCamera& camera, const Vector3& shadowOffset)
 {
-    const std::array<Vector3, 8> corners = CornersOf(box);
+    const std::array<Vector3, 8> corners = CornersOf(box.minimum, box.maximum);
     const Vector3 localOffset = shadowOffset * Transpose(box.frame.rotation);
     const Matrix4 toClip = MultiplyMatrix4(Matrix4FromTransform(box.frame), GetTransforms().viewProjection);
     const FrustumPlace place = ClassifyPointsInFrustum(corners, toClip, &localOffset);

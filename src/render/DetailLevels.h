@@ -97,6 +97,9 @@ struct FrustumPlace
 FrustumPlace ClassifyPointsInFrustum(std::span<const Vector3> points, const Matrix4& matrix,
                                      const Vector3* offset = nullptr);
 
+/// Of a box between two corners.
+std::array<Vector3, 8> CornersOf(const Vector3& minimum, const Vector3& maximum);
+
 /// What is left of a number when several players share the screen: (100 + percent) / 2 percent of it with two
 /// views, `percent` with more.
 int ScaleForViewCount(int value, int percent);

@@ -45,6 +45,15 @@ struct TransformState
 };
 const TransformState& GetTransforms();
 
+/// Where a matrix such as `viewProjection` puts a point: on the picture at x / w and y / w, from -1 to 1 to the right and
+/// up, and behind the viewer with a w below 0.
+constexpr Vector4 ToClipSpace(const Vector3& p, const Matrix4& matrix)
+{
+    const auto& m = matrix.m;
+    const auto part = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
+    return {part(0), part(1), part(2), part(3)};
+}
+
 /// Projection and view, to put back after a flat picture.
 struct KeepCamera
 {

@@ -5,13 +5,13 @@
 #include "render/RenderState.h"
 #include "render/TextHook.h"
 #include "render/Transforms.h"
+#include "view/cameras/Camera.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <vector>
 
-constexpr int helicopter = 7;                   ///< camera mode
 constexpr int lifetime = 300, fade = 16;        ///< steps
 constexpr float startRange = 60, endRange = 90; ///< distances
 constexpr int mostAtOnce = 2;
@@ -127,7 +127,7 @@ static void DrawMarker(const MarkedBike& bike, int age, float raised, float seen
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)
 {
     ViewCache& cache = caches[view];
-    if (cache.cameraMode == helicopter || !PrintTextHook)
+    if (cache.cameraMode == CameraHelicopter || !PrintTextHook)
         return;
     const auto isShown = [&](int bike) { return cache.ages[bike] >= 0 && cache.ages[bike] < lifetime; };
     const std::vector<int> chosen = ChooseBikes(cache, bikes, options);

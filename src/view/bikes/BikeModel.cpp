@@ -272,7 +272,7 @@ void DrawBikes(const Camera& camera, BikeGroup group)
 {
     if (group == SolidBikes && camera.mode == CameraCockpit && camera.target)
         models->cockpit.Draw(*camera.target);
-    const uint32_t usual = FullMipFilter | uint32_t(bikeView.aniso) << 21;
+    const uint32_t usual = FullMipFilter | bikeView.aniso.GetStateBits();
     for (const DetailRecord& record : detailLists.bikes)
     {
         const RaceBike& bike = *race->bikes[size_t(record.bike)];

@@ -112,7 +112,7 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
 
 void Cockpit::Draw(const RaceBike& bike) const
 {
-    const uint32_t word = FullMipFilter | AlphaAtLeast(1) | uint32_t(bikeView.aniso) << 21;
+    const uint32_t word = FullMipFilter | AlphaAtLeast(1) | bikeView.aniso.GetStateBits();
     const Transform frame = FrameOf(bike);
     const StageFunction paint =
         LightSetup::Instance().SetupBikeLighting({.position = bike.pose.position,

@@ -3,7 +3,6 @@
 #include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Random.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "race/rider/Animation.h"
@@ -13,6 +12,7 @@
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/cameras/Camera.h"
 
@@ -36,10 +36,7 @@ struct GridFigures
         for (int i = 1; i <= movementCount; ++i)
             movements.emplace_back("umbrella_girl/anim" + std::to_string(i) + ".animclipz", skeleton);
         for (int i = 1; i <= pictureCount; ++i)
-        {
-            Loader loader("umbrella_girl/girl" + std::to_string(i) + ".tex");
-            pictures.push_back(std::make_unique<Texture>(loader, false));
-        }
+            pictures.push_back(LoadTexture("umbrella_girl/girl" + std::to_string(i) + ".tex"));
     }
 
     Skeleton skeleton{"umbrella_girl/umbrella_girl.skeleton"};

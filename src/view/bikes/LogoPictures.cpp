@@ -1,7 +1,7 @@
 #include "view/bikes/LogoPictures.h"
 
-#include "files/Channels.h"
 #include "gamedata/Liveries.h"
+#include "view/LoadTexture.h"
 
 Texture* LogoPictures::Find(int logo)
 {
@@ -10,9 +10,6 @@ Texture* LogoPictures::Find(int logo)
         return nullptr;
     std::unique_ptr<Texture>& picture = pictures[logo];
     if (!picture)
-    {
-        Loader loader("frontend/" + std::string(logos[size_t(logo)]->texture) + ".tex");
-        picture = std::make_unique<Texture>(loader, false);
-    }
+        picture = LoadTexture("frontend/" + std::string(logos[size_t(logo)]->texture) + ".tex");
     return picture.get();
 }

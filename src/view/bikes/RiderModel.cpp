@@ -2,7 +2,6 @@
 
 #include "core/GameState.h"
 #include "core/Heap.h"
-#include "files/Channels.h"
 #include "gamedata/Liveries.h"
 #include "gamedata/Riders.h"
 #include "race/Race.h"
@@ -12,6 +11,7 @@
 #include "render/Mesh.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/LiveryPainter.h"
 #include "view/bikes/Shadows.h"
@@ -31,10 +31,7 @@ struct RiderModels
     {
         auto& texture = textures[name];
         if (!texture)
-        {
-            Loader loader("riders/" + name + ".tex");
-            texture = std::make_unique<Texture>(loader, false);
-        }
+            texture = LoadTexture("riders/" + name + ".tex");
         return texture.get();
     }
 
@@ -127,15 +124,14 @@ void DrawRiders(BikeGroup group)
     const bool seeThrough = group == SeeThroughBikes;
     if (!riderView.draw)
         return;
-    constexpr uint32_t filter = FullMipFilter | AlphaAtLeast(1);
-    const uint32_t aniso = uint32_t(int(riderView.aniso)) << 21;
+    const uint32_t usual = FullMipFilter | AlphaAtLeast(1) | riderView.aniso.GetStateBits();
     for (const DetailRecord& record : detailLists.riders)
     {
         if (record.level < 0 || IsSeeThrough(*race->bikes[size_t(record.bike)]) != seeThrough)
             continue;
         if (seeThrough)
-            DrawRider(record, filter | aniso | NoColourWrite | NoAlphaWrite);
-        DrawRider(record, seeThrough ? filter | aniso | DepthMode(2) | Blended(BLEND_XLU) : filter | aniso);
+            DrawRider(record, usual | NoColourWrite | NoAlphaWrite);
+        DrawRider(record, seeThrough ? usual | DepthMode(2) | Blended(BLEND_XLU) : usual);
     }
     SetWorldMatrix({});
 }

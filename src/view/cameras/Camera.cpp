@@ -7,6 +7,7 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "race/Race.h"
+#include "render/PictureCheats.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
 #include "render/Transforms.h"
@@ -331,12 +332,8 @@ static float SprayOf(const RaceBike& bike, const Camera& camera)
 
 float Camera::MeasureSpray() const
 {
-    if (Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1)
+    if (Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1 || HidesWeather())
         return 0;
-    for (const Cheat cheat : {Cheat::Sketch, Cheat::PopVideo, Cheat::Edged, Cheat::Emboss, Cheat::GrowColour,
-                              Cheat::KillColour, Cheat::Mosaic, Cheat::Kaleidoscope})
-        if (renderCheats[cheat])
-            return 0;
     float most = 0;
     for (const auto& bike : race->bikes)
     {
@@ -393,7 +390,7 @@ static LightColour TintOf(int mode)
 void Camera::SetupViewport()
 {
     viewport = LayOut();
-    if (renderCheats[Cheat::Sketch] && dx.pixelShader && currentMode.multisamples == MultisampleSpecial)
+    if (SketchIsDrawnSmall())
     {
         viewport.width /= 2;
         viewport.height /= 2;
@@ -405,9 +402,14 @@ void Camera::SetupViewport()
     blur = std::max(GetBlurStrength(), blurFloor);
     if (renderCheats[Cheat::Wireframe])
         blur = std::max(blur, 64);
-    ViewPassRecord& record = AddViewPassRecord();
-    record = {viewport.x, viewport.y, viewport.width, viewport.height, tint.red, tint.green, tint.blue,
-              blur,       {}};
+    AddViewPassRecord() = {.x = viewport.x,
+                           .y = viewport.y,
+                           .width = viewport.width,
+                           .height = viewport.height,
+                           .red = tint.red,
+                           .green = tint.green,
+                           .blue = tint.blue,
+                           .blur = blur};
 }
 
 static Vector3 Shake(const Vector3& forward, float strength)

@@ -2,7 +2,6 @@
 
 #include "core/Heap.h"
 #include "core/Random.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "render/Batch.h"
 #include "render/Buffers.h"
@@ -12,6 +11,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/cameras/CameraSets.h"
 #include "view/effects/EffectSources.h"
 #include "view/effects/OncePerRace.h"
@@ -81,8 +81,7 @@ void LoadDroplets()
         for (const int corner : {0, 1, 2, 0, 2, 3})
             indices.push_back(uint16_t(4 * i + corner));
     lens->indices = CreateDeviceIndexBuffer(indices);
-    Loader loader(CanBend() ? "misc/droplet.bumpmap" : "misc/droplet.tex");
-    lens->texture = std::make_unique<Texture>(loader, false);
+    lens->texture = LoadTexture(CanBend() ? "misc/droplet.bumpmap" : "misc/droplet.tex");
 }
 
 // Every tick

@@ -1,7 +1,6 @@
 #include "view/effects/RoadMirror.h"
 
 #include "core/Heap.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "physics/CollisionMesh.h"
 #include "render/Batch.h"
@@ -10,6 +9,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/Lightning.h"
 #include "view/effects/OncePerRace.h"
@@ -31,10 +31,7 @@ void LoadReflectionTextures()
     if (!scene.reflection.draw || raceSettings.weather != Weather::Rainy || viewCount > 2 || !canDraw)
         return;
     if (RoadMirror* const mirror = NewInScope<RoadMirror>())
-    {
-        Loader loader("misc/ireflection.tex");
-        mirror->sky = std::make_unique<Texture>(loader, false);
-    }
+        mirror->sky = LoadTexture("misc/ireflection.tex");
 }
 
 /// From the horizon, which is the picture's top, down to what is straight above.

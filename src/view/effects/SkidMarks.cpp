@@ -299,11 +299,7 @@ static Matrix4 SkidView(const Camera& camera)
 
 static bool IsSeen(const Bounds& box, const Matrix4& view)
 {
-    std::array<Vector3, 8> corners;
-    for (int i = 0; i < 8; ++i)
-        corners[i] = {i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
-                      i & 4 ? box.max.z : box.min.z};
-    return ClassifyPointsInFrustum(corners, view).view != InView::Outside;
+    return ClassifyPointsInFrustum(CornersOf(box.min, box.max), view).view != InView::Outside;
 }
 
 /// Ruts dim the ground and add their colour; rubber multiplies the road. Fog has to leave both alone.

@@ -74,11 +74,8 @@ struct ScreenPlace
 
 static ScreenPlace Project(const Vector3& direction, const TransformState& view)
 {
-    const auto& m = view.viewProjection.m;
-    const Vector3 p = view.cameraPosition + direction * 1000;
-    const auto clip = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
-    const float w = clip(3);
-    return w > 0 ? ScreenPlace{clip(0) / w, clip(1) / w, true} : ScreenPlace{};
+    const auto [x, y, z, w] = ToClipSpace(view.cameraPosition + direction * 1000, view.viewProjection);
+    return w > 0 ? ScreenPlace{x / w, y / w, true} : ScreenPlace{};
 }
 
 // How much of it is seen

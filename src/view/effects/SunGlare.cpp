@@ -39,13 +39,11 @@ void ResetSunGlare()
 static std::optional<Vector3> FindSun(const Vector3& sunlight)
 {
     const TransformState& view = GetTransforms();
-    const auto& m = view.viewProjection.m;
-    const Vector3 p = view.cameraPosition - Vec3Normalise(sunlight) * 1000;
-    const auto clip = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
-    const float w = clip(3);
+    const auto [x, y, z, w] =
+        ToClipSpace(view.cameraPosition - Vec3Normalise(sunlight) * 1000, view.viewProjection);
     if (w <= 0)
         return {};
-    return Vector3{clip(0) / w, clip(1) / w + secondSunView.height, 0};
+    return Vector3{x / w, y / w + secondSunView.height, 0};
 }
 
 /// Within the picture, as far as it reaches.

@@ -63,17 +63,6 @@ void SetTrackFogAndClip(const Camera& camera)
 
 // Heat
 
-struct ClipPlace
-{
-    float x, y, z, w;
-};
-static ClipPlace Project(const Vector3& p)
-{
-    const auto& m = GetTransforms().viewProjection.m;
-    const auto part = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
-    return {part(0), part(1), part(2), part(3)};
-}
-
 /// How much road there is to see far ahead or behind, near the middle of the picture.
 static float ScanRoad(const HazeSource& source)
 {
@@ -86,7 +75,7 @@ static float ScanRoad(const HazeSource& source)
         for (int i = 0; i < count; ++i)
         {
             const int point = ((source.at + i * step) % points + points) % points;
-            const auto [x, y, z, w] = Project(source.road[size_t(point)]);
+            const auto [x, y, z, w] = ToClipSpace(source.road[size_t(point)], GetTransforms().viewProjection);
             if (z > 0)
                 sum += std::max(0.0f, 1 - std::abs(0.5f * x / w)) * std::max(0.0f, 1 - std::abs(y / w));
         }
@@ -107,7 +96,8 @@ HeatHaze ComputeHeatHaze(const Camera& camera, const HazeSource& source)
     const float horizon = 0.4f + 0.5f * std::tan(pitch) / std::tan(camera.fov / 2);
     float lowest = 1;
     if (camera.seen)
-        if (const auto [x, y, z, w] = Project(camera.seen->position); w > 0)
+        if (const auto [x, y, z, w] = ToClipSpace(camera.seen->position, GetTransforms().viewProjection);
+            w > 0)
             lowest = 0.5f - 0.5f * y / w;
     const float most = source.strength * (horizon <= lowest ? 1 : 1 - 10 * (horizon - lowest));
     if (most <= 0)

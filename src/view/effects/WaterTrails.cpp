@@ -1,13 +1,13 @@
 #include "view/effects/WaterTrails.h"
 
 #include "core/Heap.h"
-#include "files/Channels.h"
 #include "gamedata/RaceSettings.h"
 #include "render/Batch.h"
 #include "render/Buffers.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/OncePerRace.h"
 
@@ -62,8 +62,7 @@ void LoadWaterTrails()
         return;
     for (int i = 0; i < trailCount; ++i)
         all->trails[i].first = all->trails[i].next = i * verticesPerTrail;
-    Loader loader("misc/watertrail.tpage");
-    all->page = std::make_unique<Texture>(loader, false);
+    all->page = LoadTexture("misc/watertrail.tpage");
 }
 
 static WaterTrail* Start(WaterTrails& all, const EffectBike& bike)

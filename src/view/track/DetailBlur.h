@@ -7,7 +7,7 @@
 //
 //     const Blur blur = FindBlur(motion);
 //     if (!skipper.CanSkipDetailBlur(camera, blur.angle, blur.amount))
-//         track.detailBlur.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
+//         track.grain.RenderDetailBlur(blur, skipper.frameCounter, skipper.detailBlurInvalid);
 
 #include "core/Maths.h"
 #include "render/Texture.h"

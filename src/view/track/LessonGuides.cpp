@@ -1,11 +1,11 @@
 #include "view/track/LessonGuides.h"
 
 #include "core/Heap.h"
-#include "files/Channels.h"
 #include "race/Race.h"
 #include "render/Batch.h"
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
+#include "view/LoadTexture.h"
 #include "view/cameras/Camera.h"
 
 #include <array>
@@ -55,8 +55,7 @@ static LessonGuides* guides;
 
 static std::unique_ptr<Texture> LoadArrow(const char* name)
 {
-    Loader loader("challenges/arrows/" + std::string(name) + ".tex");
-    return std::make_unique<Texture>(loader, false);
+    return LoadTexture("challenges/arrows/" + std::string(name) + ".tex");
 }
 
 void LoadLessonGuides()

@@ -20,15 +20,6 @@
 
 // Which sectors are drawn, and how finely
 
-static std::array<Vector3, 8> CornersOf(const MeshSector& box)
-{
-    std::array<Vector3, 8> corners;
-    for (int i = 0; i < 8; ++i)
-        corners[size_t(i)] = {i & 1 ? box.maximum.x : box.minimum.x, i & 2 ? box.maximum.y : box.minimum.y,
-                              i & 4 ? box.maximum.z : box.minimum.z};
-    return corners;
-}
-
 /// From the planes of a sector's four sides, as "lod/mode" wants it; below 0 inside the sector.
 static float DistanceTo(const MeshSector& box, const Vector3& eye)
 {
@@ -68,9 +59,9 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
     std::vector<Place> order;
     for (size_t i = 0; i < sectors.size(); ++i)
     {
+        const auto corners = CornersOf(sectors[i].minimum, sectors[i].maximum);
         const bool isInView =
-            ClassifyPointsInFrustum(CornersOf(sectors[i]), GetTransforms().viewProjection).view !=
-            InView::Outside;
+            ClassifyPointsInFrustum(corners, GetTransforms().viewProjection).view != InView::Outside;
         order.push_back({i, isInView, isInView ? DistanceTo(sectors[i], camera.position) : 0});
     }
     std::stable_sort(order.begin(), order.end(),
