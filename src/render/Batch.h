@@ -20,42 +20,30 @@ constexpr uint32_t PackColour(int red, int green, int blue, int alpha = 255)
     return uint32_t(alpha) << 24 | uint32_t(red) << 16 | uint32_t(green) << 8 | uint32_t(blue);
 }
 
-// The formats, named by their size in bytes. Colours are 0xAARRGGBB.
-
-struct BatchVertex16
+/// With so many places in textures, which are also the number of its format. Colours are 0xAARRGGBB.
+template <int Textures>
+struct BatchVertex
+{
+    Vector3 position;
+    uint32_t colour = 0xFF808080;
+    TexturePoint texture[Textures];
+    static constexpr int format = Textures;
+};
+template <>
+struct BatchVertex<0>
 {
     Vector3 position;
     uint32_t colour = 0xFFFFFFFF;
-    static constexpr int format = 0; ///< also the number of texture places
+    static constexpr int format = 0;
 };
-struct BatchVertex24
-{
-    Vector3 position;
-    uint32_t colour = 0xFF808080;
-    TexturePoint texture[1];
-    static constexpr int format = 1;
-};
-struct BatchVertex32
-{
-    Vector3 position;
-    uint32_t colour = 0xFF808080;
-    TexturePoint texture[2];
-    static constexpr int format = 2;
-};
-struct BatchVertex40
-{
-    Vector3 position;
-    uint32_t colour = 0xFF808080;
-    TexturePoint texture[3];
-    static constexpr int format = 3;
-};
-struct BatchVertex48
-{
-    Vector3 position;
-    uint32_t colour = 0xFF808080;
-    TexturePoint texture[4];
-    static constexpr int format = 4;
-};
+
+// By their size in bytes
+
+using BatchVertex16 = BatchVertex<0>;
+using BatchVertex24 = BatchVertex<1>;
+using BatchVertex32 = BatchVertex<2>;
+using BatchVertex40 = BatchVertex<3>;
+using BatchVertex48 = BatchVertex<4>;
 
 enum class BatchKind : uint8_t
 {

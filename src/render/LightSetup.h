@@ -37,7 +37,6 @@ public:
     /// The surroundings that bikes and riders mirror.
     void SetReflectionTexture(Texture* texture) { reflection = texture; }
     Texture* faintReflection = nullptr; ///< the same in a single colour, for what hardly mirrors
-    Texture* glassReflection = nullptr; ///< for the windows along the track
     Texture* wear = nullptr;            ///< where paint gets scratched (red) and dirty (green) first
 
     StageFunction SetupBikeLighting(const LitObject& object);
