@@ -29,7 +29,7 @@ constexpr TextId textHowToRide = 1909;      ///< what accelerates, brakes and st
 
 constexpr TextId textQuickRace = 201, textCareer = 202, textTimeTrial = 203, textRidingSchool = 204,
                  textMinigames = 1017;
-constexpr TextId textNotInDemo = 1906; ///< why something is locked
+constexpr TextId textNotAvailable = 1906; ///< why something is locked
 
 // Race options
 

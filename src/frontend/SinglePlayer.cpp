@@ -103,7 +103,7 @@ void ShowSinglePlayerMenu(Way way)
                               {LookupText(textTimeTrial)},
                               {.text = LookupText(textRidingSchool), .disabled = true}});
     menu->subtitle = player.record.name;
-    menu->whyLocked = LookupText(textNotInDemo); // career and riding school
+    menu->whyLocked = LookupText(textNotAvailable); // career and riding school
     if (unlockSettings.minigames)
         menu->items.push_back({LookupText(textMinigames)});
     GoToScreen(

@@ -99,7 +99,7 @@ float DrawTrackPanel(float x, float y, const TrackData& track)
         Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
     }
     else
-        PrintText(LookupText(textNotInDemo), TextStyle(label, quiet),
+        PrintText(LookupText(textNotAvailable), TextStyle(label, quiet),
                   {{second, y + 0.085f}, {1 - margin, y + trackHeight}}, TextWrap | AlignLeft | AlignTop);
     return y + trackHeight + panelGap;
 }
