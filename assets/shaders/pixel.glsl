@@ -131,7 +131,9 @@ vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
     // The picture goes half around and back again. No street leads to where it turns, or both its sides would be the same.
     float around = abs(atan(seen.x + seen.z, seen.z - seen.x)) / 3.14159;
     vec4 light = textureLod(sky, vec2(around, 0.5 - 0.5 * abs(seen.y)), 4.0);
-    return vec4(below.rgb + light.rgb * (light.a * glance * (0.8 + 3.0 * min(below.g, 0.5))), below.a);
+    vec3 shine = light.rgb * (light.a * glance * (0.8 + 3.0 * min(below.g, 0.5)));
+    const float most = 0.35; // or a long lens would show a white road
+    return vec4(mix(below.rgb, vec3(1.0), most * tanh(shine / most)), below.a);
 }
 
 // 10, 16, 19 and 1c: as it is, whatever the light.
