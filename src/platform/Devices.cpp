@@ -128,6 +128,13 @@ float StickPosition(int value)
     return position < 0 ? -moved : moved;
 }
 
+/// For menus, which take 32786 of its 65,536 places for a stick's middle.
+float WayFromMiddle(int value)
+{
+    constexpr int middle = 32786;
+    return float(value + 32768 - middle) / middle;
+}
+
 void MoveAxis(Device& pad, int axis, int value)
 {
     const int control = PadLeftX + axis;
@@ -135,9 +142,9 @@ void MoveAxis(Device& pad, int axis, int value)
     {
         pad.state.position[control] = StickPosition(value);
         if (control == PadLeftX)
-            pad.state.stickX = float(value) / 32767;
+            pad.state.stickX = WayFromMiddle(value);
         if (control == PadLeftY)
-            pad.state.stickY = float(value) / 32767;
+            pad.state.stickY = WayFromMiddle(value);
     }
     else if (control < PadControlCount)
         pad.state.position[control] = float(std::max(value, 0)) / 32767;
@@ -170,7 +177,7 @@ void ReadAxes(Device& device, DeviceState& state)
         control[1] = rest < 1 ? std::max(position - rest, 0.0f) / (1 - rest) : 0;
         control[2] = rest > -1 ? std::max(rest - position, 0.0f) / (1 + rest) : 0;
         if (rest == 0 && axis < 2)
-            (axis == 0 ? state.stickX : state.stickY) = float(value) / 32767;
+            (axis == 0 ? state.stickX : state.stickY) = WayFromMiddle(value);
     }
 }
 
