@@ -121,6 +121,7 @@ static uint32_t ReadNumber(const std::filesystem::path& file)
 /// The numbers that the card reports on its bus; they stay 0 on a machine that draws in software.
 static void ReadBusNumbers(GraphicsAdapter& adapter)
 {
+    adapter.vendorId = 0xFFFF; // nobody's: some cards sit on no such bus
     std::error_code error;
     for (const auto& card : std::filesystem::directory_iterator("/sys/class/drm", error))
     {
