@@ -17,7 +17,7 @@ struct StuntSettings
         {"arcade/position/5th", 5000, 0, 100000},  {"arcade/position/6th", 4000, 0, 100000},
         {"arcade/position/7th", 3000, 0, 100000},  {"arcade/position/8th", 2000, 0, 100000},
         {"arcade/position/9th", 1000, 0, 100000}};
-    /// What a lap adds to the time limit, by track, at about 140 km/h.
+    /// What a lap adds to the time limit, by track, at about 140 km/h, on the extreme ones at 115.
     IntTweakVariable lapSeconds[33] = {{"arcade/phakisa/initial", 108, 0, 240},
                                        {"arcade/jerez/initial", 113, 0, 240},
                                        {"arcade/lemans/initial", 106, 0, 240},
@@ -35,21 +35,21 @@ struct StuntSettings
                                        {"arcade/phillip/initial", 113, 0, 240},
                                        {"arcade/valencia/initial", 102, 0, 240},
                                        {"arcade/sheridan/initial", 79, 0, 240},
-                                       {"arcade/capegoodhopeex/initial", 117, 0, 240},
-                                       {"arcade/barcelonaoneex/initial", 87, 0, 240},
-                                       {"arcade/frenchcoastex/initial", 130, 0, 240},
-                                       {"arcade/italiancoastex/initial", 125, 0, 240},
-                                       {"arcade/barcelonatwoex/initial", 94, 0, 240},
-                                       {"arcade/hollandex/initial", 143, 0, 240},
-                                       {"arcade/copacobanaex/initial", 107, 0, 240},
-                                       {"arcade/autobahnex/initial", 199, 0, 240},
-                                       {"arcade/ukex/initial", 135, 0, 240},
-                                       {"arcade/pragex/initial", 92, 0, 240},
-                                       {"arcade/portugalex/initial", 99, 0, 240},
-                                       {"arcade/tokyoex/initial", 97, 0, 240},
-                                       {"arcade/qatarex/initial", 158, 0, 240},
-                                       {"arcade/sepangex/initial", 120, 0, 240},
-                                       {"arcade/australiaex/initial", 206, 0, 240},
-                                       {"arcade/sevillaex/initial", 84, 0, 240}};
+                                       {"arcade/capegoodhopeex/initial", 144, 0, 240},
+                                       {"arcade/barcelonaoneex/initial", 106, 0, 240},
+                                       {"arcade/frenchcoastex/initial", 160, 0, 240},
+                                       {"arcade/italiancoastex/initial", 153, 0, 240},
+                                       {"arcade/barcelonatwoex/initial", 116, 0, 240},
+                                       {"arcade/hollandex/initial", 175, 0, 240},
+                                       {"arcade/copacobanaex/initial", 131, 0, 240},
+                                       {"arcade/autobahnex/initial", 240, 0, 240},
+                                       {"arcade/ukex/initial", 166, 0, 240},
+                                       {"arcade/pragex/initial", 113, 0, 240},
+                                       {"arcade/portugalex/initial", 122, 0, 240},
+                                       {"arcade/tokyoex/initial", 119, 0, 240},
+                                       {"arcade/qatarex/initial", 194, 0, 240},
+                                       {"arcade/sepangex/initial", 147, 0, 240},
+                                       {"arcade/australiaex/initial", 240, 0, 240},
+                                       {"arcade/sevillaex/initial", 103, 0, 240}};
 };
 inline StuntSettings stuntSettings;
