@@ -115,7 +115,18 @@ public:
     explicit ValueIntScreen(IntValue& value)
         : ValueScreen(value), before(std::make_shared<int>(value.get())), working(*before)
     {
-        value.shown = before;
+    }
+
+    void Enter() override
+    {
+        if (IntValue* const value = GetValue())
+            value->shown = before;
+    }
+
+    void LeaveStarted() override
+    {
+        if (IntValue* const value = GetValue())
+            value->shown.reset();
     }
 
     int HandleInput(uint32_t buttons) override

@@ -69,9 +69,13 @@ TEST_P(PagesTest, MenusAndValues)
     EXPECT_EQ(lapsValue.RowText(), "Laps: 5") << "the row keeps what it had";
     Press({B});
     EXPECT_EQ(laps, 5);
-    Press({A, Left, A});
+    Press({A, Left});
+    Send(GetParam(), A, true);
+    Step();
     EXPECT_EQ(laps, 4);
-    EXPECT_EQ(lapsValue.RowText(), "Laps: 4");
+    EXPECT_EQ(lapsValue.RowText(), "Laps: 4") << "while the popup fades out, too";
+    Send(GetParam(), A, false);
+    Step(20);
 
     Press({Down, A, Right, A}); // a locked choice is no choice
     EXPECT_EQ(weather, 0);
