@@ -324,7 +324,9 @@ static Texture* HintIcon(char button)
     const char onPad = button == 'C' ? 'Y' : button == 'V' ? 'X' : button;
     const size_t i = std::string_view("ABXYuln").find(onPad);
     const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
-    return isPadInHand && i != std::string_view::npos ? pictures.pad[i] : KeyIconTexture(button);
+    if (isPadInHand && i != std::string_view::npos)
+        return pictures.pad[i];
+    return KeyIconTexture(button == 'c' ? 'C' : button);
 }
 
 static float HintIconSize(char button)

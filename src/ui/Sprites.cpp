@@ -122,7 +122,7 @@ struct KeyIcon
     bool localised; ///< what is printed on the key differs by language
     Texture* texture = nullptr;
 };
-static std::array<KeyIcon, 12> keyIcons{{
+static std::array<KeyIcon, 11> keyIcons{{
     {'A', "a", false},
     {'B', "b", true},
     {'C', "c", false},
@@ -130,7 +130,6 @@ static std::array<KeyIcon, 12> keyIcons{{
     {'V', "v", false},
     {'X', "x", true},
     {'Y', "y", false},
-    {'c', "c", false},
     {'d', "del", true},
     {'l', "left_right", false},
     {'n', "numpad", false},
