@@ -19,8 +19,8 @@
 
 using namespace look;
 
-static FloatTweakVariable scanGapX{"ui/replay/scanning/xgap", 0.17f, 0, 0.3f};
-static FloatTweakVariable scanGapY{"ui/replay/scanning/safeygap", 0.18f, 0, 0.3f};
+static FloatTweakVariable scanGapX{"ui/replay/scanning/xgap", 0.0355f, 0, 0.3f};
+static FloatTweakVariable scanGapY{"ui/replay/scanning/safeygap", 0.0391f, 0, 0.1f};
 static FloatTweakVariable scanTextGapX{"ui/replay/scanning/textxgap", 0.01f, 0, 0.3f};
 static FloatTweakVariable scanTextGapY{"ui/replay/scanning/textygap", 0.0112f, 0, 0.3f};
 static FloatTweakVariable scanTextSize{"ui/replay/scanning/textfontsize", 16.8f, 10, 25};
@@ -73,8 +73,9 @@ public:
 
     void Draw(float /*progress*/, bool /*hasFocus*/) override
     {
-        const Box2 box{{margin + scanGapX, topBarBottom + scanGapY},
-                       {1 - margin - scanGapX, contentBottom - scanGapY}};
+        constexpr Point2 place{0.14f, 0.14f}; // one line needs no more of the page
+        const Point2 gap{place.x + scanGapX, place.y + scanGapY};
+        const Box2 box{{margin + gap.x, topBarBottom + gap.y}, {1 - margin - gap.x, contentBottom - gap.y}};
         const Point2 inset{scanTextGapX, scanTextGapY};
         DrawPopupWindow(box, {});
         PrintText(LookupText(textScanning), TextStyle(scanTextSize, paper),
