@@ -146,9 +146,13 @@ static void ShowMirror(const Camera& camera)
     SetViewportRect(x, y, width, height);
 }
 
+/// Projection and view of each picture, for what lies over it when it is finished.
+static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> seenAs;
+
 void DrawView(Camera& own)
 {
     own.ApplyView();
+    seenAs[size_t(own.viewIndex)] = {GetTransforms().projection, GetTransforms().view};
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
@@ -193,22 +197,23 @@ void DrawView(Camera& own)
 }
 
 /// In front of the drops on the lens, which would swallow letters.
-static void DrawNames(Camera& own)
+static void DrawNames(const Camera& camera)
 {
     const KeepCamera keep;
-    own.ApplyView();
-    const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
+    const auto& [projection, view] = seenAs[size_t(camera.viewIndex)];
+    SetProjectionMatrix(projection);
+    SetViewMatrix(view);
     RankBikes(camera); // the lists are those of the last view
     DrawRaceNames(camera);
 }
 
-void DrawLens(Camera& own)
+void DrawLens(const Camera& own)
 {
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
     SetViewportRect(camera.viewport.x, camera.viewport.y, camera.viewport.width, camera.viewport.height);
     DrawDroplets(camera);
     DrawSunFlare(camera);
     DrawSunGlare(camera);
-    DrawNames(own);
+    DrawNames(camera);
     DrawLogoWipe(camera);
 }

@@ -26,4 +26,4 @@ void LoadView();
 void ResetView();
 void UpdateView();
 void DrawView(Camera& camera);
-void DrawLens(Camera& camera);
+void DrawLens(const Camera& camera);
