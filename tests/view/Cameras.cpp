@@ -9,6 +9,7 @@
 #include "platform/Window.h"
 #include "race/WholeRace.h"
 #include "render/SceneSettings.h"
+#include "ui/Screen.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/cameras/Camera.h"
 #include "view/cameras/CameraSets.h"
@@ -435,4 +436,18 @@ TEST_F(Cameras, WhoeverWatchesAloneSeesAsMuchAsASinglePlayer)
     firstCameraAlone = true;
     EXPECT_FLOAT_EQ(angleOf(CameraChase), chase + cameraSettings.chaseShared.stackedFov);
     EXPECT_FLOAT_EQ(angleOf(CameraCockpit), cockpit + cameraSettings.cockpitShared.stackedFov);
+}
+
+TEST_F(Cameras, SpeedIsSeenWhileWatchingButNotBehindPages)
+{
+    StartRace("lemans_2004", 1);
+    Camera& camera = cameras[0];
+    camera.positionDelta = {1, 0, 0};
+    const float riding = camera.GetDetailFactor();
+    EXPECT_GT(riding, 0);
+    InitScreens();
+    GoToScreen(std::make_shared<Screen>());
+    EXPECT_EQ(camera.GetDetailFactor(), 0);
+    firstCameraAlone = true; // the page is the panel of a replay
+    EXPECT_EQ(camera.GetDetailFactor(), riding);
 }

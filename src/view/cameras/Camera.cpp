@@ -277,10 +277,12 @@ void Camera::RepairOrientation()
 
 // What its movement does to the picture
 
-/// The picture stands, and a page may lie over it: nothing is blurred or shaken then.
+/// The picture stands or crawls, or a page lies over it: nothing is blurred or shaken then. Who watches a replay, or
+/// others, sees the road like a rider.
 static bool PictureStands()
 {
-    return (race && race->isPaused) || IsPageShown();
+    const bool crawls = race && race->replay.isPlaying && race->replay.pace < ReplayRequest::Play;
+    return crawls || (race && race->isPaused) || (IsPageShown() && !firstCameraAlone);
 }
 
 int Camera::GetBlurStrength() const
