@@ -3,6 +3,7 @@
 
 #include "PictureTest.h"
 
+#include "files/DataFiles.h"
 #include "ui/Draw2D.h"
 #include "ui/Font.h"
 #include "ui/Sprites.h"
@@ -19,6 +20,7 @@ protected:
         {
             LoadFont("fonts/eurostile_bold_26pt");
             LoadButtonIcons();
+            LoadMessageFile("", 0);
             return true;
         }();
     }
