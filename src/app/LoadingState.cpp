@@ -29,18 +29,20 @@ static int fadeLevel = 0;      ///< 0 to 255
 static bool fadingIn = false;
 static bool loadPending = false;
 
-/// Keeps the picture moving while the load reads its files: 60 times a second, however many reads there are.
+/// Keeps the picture moving while the load reads its files, however many reads there are: 60 times a second, or half of
+/// the time where drawing is slow.
 static void RedrawDuringLoad()
 {
-    static uint32_t lastFrame = 0;
-    const uint32_t frame = uint32_t(uint64_t(platform::Milliseconds()) * 60 / 1000);
-    if (frame == lastFrame)
+    static uint32_t begun = 0, taken = 0; // milliseconds
+    constexpr uint32_t shortest = 17;
+    const uint32_t now = platform::Milliseconds();
+    if (now - begun < std::max(shortest, 2 * taken))
         return;
-    lastFrame = frame;
+    begun = now;
     platform::SignalLife();
-    if (frame % 6 == 0) // others wait for us
-        UpdateNetwork(WhereWeAre());
+    UpdateNetwork(WhereWeAre()); // others wait for us
     BeginRenderFrame(false);
+    taken = platform::Milliseconds() - begun;
 }
 
 static void Load()

@@ -42,7 +42,19 @@ protected:
         return steps;
     }
 
+    /// A load of half a second
+    static void ReadFiles()
+    {
+        const int64_t begin = platform::Ticks();
+        const int before = FrameCounter;
+        while (platform::Ticks() - begin < platform::TicksPerSecond / 2)
+            ReadWholeFile("scripts/tracks.English.lua");
+        framesOfLoad = FrameCounter - before;
+        secondsOfLoad = double(platform::Ticks() - begin) / platform::TicksPerSecond;
+    }
+
     static inline int loads, framesOfLoad;
+    static inline double secondsOfLoad;
 };
 
 TEST_F(LoadingStateTest, LeadsToTheNextModeThroughTheDark)
@@ -84,19 +96,21 @@ TEST_F(LoadingStateTest, RefusesARaceWithoutARoad)
 
 TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
 {
-    static double seconds;
-    const auto load = []
-    {
-        const int64_t begin = platform::Ticks();
-        const int before = FrameCounter;
-        while (platform::Ticks() - begin < platform::TicksPerSecond / 2)
-            ReadWholeFile("scripts/tracks.English.lua");
-        framesOfLoad = FrameCounter - before;
-        seconds = double(platform::Ticks() - begin) / platform::TicksPerSecond;
-    };
-    EnterLoadingState({load, UpdateMode, DrawMode, InFrontend});
+    EnterLoadingState({ReadFiles, UpdateMode, DrawMode, InFrontend});
     StepsToMode();
     EXPECT_GT(framesOfLoad, 5);
-    EXPECT_LE(framesOfLoad, seconds * 60 + 2);
+    EXPECT_LE(framesOfLoad, secondsOfLoad * 60 + 2);
     EXPECT_EQ(FileReadHook, nullptr);
+
+    static constexpr double drawing = 0.04; // seconds
+    const auto loadWithSlowPictures = []
+    {
+        CurrentDraw = LastUpdatedDraw = []
+        { platform::SleepUntil(platform::Ticks() + int64_t(drawing * platform::TicksPerSecond)); };
+        ReadFiles();
+    };
+    EnterLoadingState({loadWithSlowPictures, UpdateMode, DrawMode, InFrontend});
+    StepsToMode();
+    EXPECT_GT(framesOfLoad, 1);
+    EXPECT_LE(framesOfLoad * drawing, secondsOfLoad * 0.6) << "the load waits for pictures";
 }
