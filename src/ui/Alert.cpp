@@ -70,12 +70,20 @@ public:
 
     void Draw(float /*progress*/, bool hasFocus) override
     {
-        Box2 box{{margin + gapX, topBarBottom + gapY}, {1 - margin - gapX, contentBottom - gapY}};
+        constexpr float inset = 0.05f;
+        ListWidget list{.items = buttons,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .horizontal = true,
+                        .size = buttonsSize,
+                        .growth = 0};
+        const float gap = std::clamp((1 - MeasureChoices(list)) / 2 - inset - margin, 0.0f, float(gapX));
+        Box2 box{{margin + gap, topBarBottom + gapY}, {1 - margin - gap, contentBottom - gapY}};
         const float below = buttons.empty() ? popupBar : buttonsY,
                     above = options.title.empty() ? 0 : popupBar;
         const TextStyle style(textSize, paper);
         const TextState lines = WrapTextLines(text.c_str(), style, box.Width() - 2 * textGapX, 0);
-        // A long text makes the window higher.
+        // A long text makes the window higher, as long buttons make it wider.
         const float needed = float(lines.lines.size()) * GetFontTextureHeight(style) + 2 * textGapY + 0.02f;
         const float missing = std::max(needed + below + above - box.Height(), 0.0f) / 2;
         box.min.y -= missing, box.max.y += missing;
@@ -90,14 +98,8 @@ public:
                   TextWrap | AlignCentre);
         if (buttons.empty())
             return;
-        ListWidget list{.items = buttons,
-                        .selection = selection,
-                        .cursor = cursor,
-                        .at = {box.min.x + 0.05f, box.max.y - buttonsY},
-                        .horizontal = true,
-                        .size = buttonsSize,
-                        .growth = 0,
-                        .longest = box.Width() - 0.1f};
+        list.at = {box.min.x + inset, box.max.y - buttonsY};
+        list.longest = box.Width() - 2 * inset;
         DrawListWidget(list);
     }
 
