@@ -33,7 +33,7 @@ public:
         DrawBackdrop();
         if (light == 0)
             return;
-        const Box2 stage{{0.42f, topBarBottom - 0.025f}, {ScreenRight(), contentBottom}};
+        const Box2 stage{{0.45f, topBarBottom - 0.025f}, {ScreenRight(), contentBottom}};
         const float middle = (stage.min.x + stage.max.x) / 2;
         DrawGlow({middle, 0.40f}, {0.36f, 0.34f}, Faded({70, 96, 150, 110}, light));
         DrawGlow({middle, stage.max.y - 0.097f}, {0.30f, 0.040f}, Faded({200, 214, 240, 90}, light));

@@ -28,7 +28,7 @@ public:
     RiderChoice StagedRider() const override;
 
 protected:
-    static constexpr float stageLeft = 0.52f;
+    static constexpr float stageLeft = 0.49f;
 
     void DrawContent(bool hasFocus) override;
 };
