@@ -93,8 +93,7 @@ private:
         {textCreditPublisher, "BRQ"},
         {textCreditStudio, "Fennic"},
         {textCreditFont, "Saira  ·  Omnibus-Type"},
-        {textCreditLibraries, "SDL  ·  libepoxy  ·  Lua"},
-        {0, "Ogg  ·  Vorbis  ·  Theora"},
+        {textCreditLibraries, "SDL  ·  libepoxy  ·  Lua  ·  Ogg  ·  Vorbis  ·  Theora"},
         {textCreditThanks, "TARVEX"},
     };
     static constexpr float pitch = 0.095f, speed = 0.0009f;
