@@ -67,7 +67,7 @@ static EnumTweakVariable<StartMode> startMode{"debug/start_mode", StartMode::Att
 
 static void LoadSettings()
 {
-    LoadTweakFile("exe(noassert)|tarvex_defaults.cfg", true);
+    LoadTweakFile("exe(noassert)|tarvex_defaults.cfg"); // nobody's choice
     LoadTweakFile("exe(noassert)|tarvex.cfg", true);
     LoadTweakFile("exe(noassert)|tarvex_pc.cfg", true);
 }
@@ -105,22 +105,32 @@ static void OpenGameWindow()
     platform::SetWindowIcon(icon.width, icon.height, pixels);
 }
 
-/// A picture in the shape of old screens would have black bars beside it on a wide one: its dots become wide instead.
-static void FillWideScreen()
+/// A card draws every dot of the screen unless the player chose otherwise, or every fourth one of a very fine screen. A
+/// picture in the shape of old screens would have black bars beside it on a wide one: its dots become wide instead.
+static void FillScreen()
 {
+    if (vmode.windowed)
+        return;
     int width, height;
     platform::GetScreenSize(width, height);
     const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
-    if (!vmode.windowed && !vmode.widescreen.locked && isWide(width, height) &&
-        !isWide(vmode.width, vmode.height))
+    const bool isChosen = vmode.width.setFromFile || vmode.width.locked;
+    constexpr int finest = 1600; // dots high
+    if (!isChosen && !GetAdapter().isProcessor)
+    {
+        const int part = height > finest ? 2 : 1;
+        vmode.width.SetClamped(width / part);
+        vmode.height.SetClamped(height / part);
+    }
+    else if (!vmode.widescreen.locked && isWide(width, height) && !isWide(vmode.width, vmode.height))
         vmode.widescreen = true;
 }
 
 static void StartGraphics()
 {
     OpenGameWindow();
-    FillWideScreen();
     InitGraphicsDevice();
+    FillScreen();
     DumpSettings();
     if (!SetVideoMode())
         ChooseVideoMode();
