@@ -147,9 +147,18 @@ void LayoutListWidget(ListWidget& w)
 
 // Drawing
 
-static void DrawHighlightBar(const Box2& box)
+/// Dark below a row with a padlock, whose letters are grey.
+static Colour HighlightColour(const ListWidget& w, const std::vector<float>& weights)
 {
-    DrawBar(box, red, Faded(red, 0), 0.4f, LeftReachOut);
+    float dimmed = 0;
+    for (size_t i = 0; i < weights.size(); ++i)
+        dimmed += w.items[i].IsDimmed() ? weights[i] : 0;
+    return LerpColor(redDark, red, dimmed);
+}
+
+static void DrawHighlightBar(const Box2& box, const Colour& colour)
+{
+    DrawBar(box, colour, Faded(colour, 0), 0.4f, LeftReachOut);
     DrawBar({box.min, {std::min(box.min.x + 0.08f, box.max.x), box.max.y}}, {0, 0, 0}, {0, 0, 0, 0}, 0.1f,
             LeftReachOut);
 }
@@ -220,18 +229,19 @@ static void DrawVertical(ListWidget& w)
         y -= float(first) * step, first = 0;
     last = std::min(last, count - 1);
 
+    const std::vector<float> weights = ComputeRowWeights(w);
     if (w.highlight && w.selection < count)
     {
         const float top = y + (w.cursor - float(first)) * step;
         DrawHighlightBar(
-            {{w.at.x - 0.01f, top}, {w.at.x + w.length + 0.01f, top + w.rowHeight + w.rowGrowth}});
+            {{w.at.x - 0.01f, top}, {w.at.x + w.length + 0.01f, top + w.rowHeight + w.rowGrowth}},
+            HighlightColour(w, weights));
     }
     if (w.first > 0)
         DrawScrollArrow({w.at.x + arrowSize, w.at.y - 0.010f}, {0, -1});
     if (w.last < count - 1)
         DrawScrollArrow({w.at.x + arrowSize, w.at.y + w.height + 0.010f}, {0, 1});
 
-    const std::vector<float> weights = ComputeRowWeights(w);
     for (int i = first; i <= last; ++i)
     {
         const float weight = weights[size_t(i)], high = w.rowHeight + weight * w.rowGrowth;
@@ -278,10 +288,10 @@ static void DrawHorizontal(ListWidget& w)
     const float top = w.at.y, bottom = top + w.rowHeight;
     const Box2 clip{{w.at.x - 0.02f, top}, {w.at.x + w.longest + 0.02f, bottom}};
 
-    if (w.highlight)
-        DrawBar({{origin + left - 0.022f, top}, {origin + left + wide + 0.022f, bottom}}, red,
-                LeftStraddle | RightStraddle);
     const std::vector<float> weights = ComputeRowWeights(w);
+    if (w.highlight)
+        DrawBar({{origin + left - 0.022f, top}, {origin + left + wide + 0.022f, bottom}},
+                HighlightColour(w, weights), LeftStraddle | RightStraddle);
     for (size_t i = 0; i < starts.size(); ++i)
     {
         const float x = origin + starts[i];
