@@ -56,7 +56,7 @@ static std::vector<Light> ShineAcross(float time)
 
 std::vector<std::byte> FilmBackground()
 {
-    VideoWriter writer(width, height, 40);
+    VideoWriter writer(width, height, 54);
     Image picture(TEX_RGBA32);
     picture.Create(width, height);
     std::vector<Colour> row(width);
