@@ -89,35 +89,27 @@ void Scenery::BuildArrows()
     }
 }
 
-/// Painted boards on the walls, with gaps between groups of them.
-void Scenery::BuildWallBoards()
+/// Painted boards on a stretch of wall, one on each of its pieces. Some stretches have none.
+void Scenery::AddWallBoards(const std::vector<Frame>& way, Side side, double from)
 {
-    constexpr double length = 8.2;
-    for (const Side side : {Side::Left, Side::Right})
-        for (double along = 0; along + length < land.course.Length(); along += length)
+    const int seed = int(from) * 2 + (side == Side::Left);
+    if (Chance(seed, 1, 150) < 0.35f)
+        return;
+    Shape& boards = scene.Add("boards", Layer::Opaque);
+    boards.casts = false;
+    for (size_t i = 0; i + 1 < way.size(); ++i)
+    {
+        // The wall leans back; letters run as one reads them from the road.
+        const bool isRight = side == Side::Right;
+        const auto at = [&](bool isLeft, float up)
         {
-            const int group = int(along / (6 * length)), seed = group * 2 + (side == Side::Left);
-            if (Chance(seed, 1, 150) < 0.35f || land.roadside.At(along, side).pits > 0)
-                continue;
-            const auto wall = [&](double at) { return land.roadside.At(at, side).barrier - 0.02; };
-            const std::vector<Frame> way = Way(along, along + length - 0.2, side, wall, 4.1);
-            Shape& sign = scene.Add("boards", Layer::Opaque);
-            sign.casts = false;
-            const int row = int(Chance(seed, 2 + int(along / length) % 2, 150) * 7.99f);
-            for (size_t i = 0; i + 1 < way.size(); ++i)
-            {
-                // The wall leans back; letters run as one reads them from the road.
-                const auto at = [&](const Frame& frame, float up) {
-                    return frame.Place({0.05f + 0.07f * up, 0.18f + 0.72f * up, 0});
-                };
-                const bool isRight = side == Side::Right;
-                const Frame &left = isRight ? way[i + 1] : way[i], &right = isRight ? way[i] : way[i + 1];
-                const float cells = float(way.size() - 1), from = isRight ? cells - 1 - float(i) : float(i);
-                AddPicture(sign, at(left, 1), at(right, 1), at(right, 0), at(left, 0),
-                           {from / cells, (float(row) + 0.02f) / 8},
-                           {(from + 1) / cells, (float(row) + 0.98f) / 8}, {}, 0.42f);
-            }
-        }
+            const bool isEnd = isLeft == isRight;
+            return way[i + isEnd].Place({0.025f + 0.07f * up, 0.18f + 0.72f * up, isEnd ? -0.1f : 0.1f});
+        };
+        const float row = float(int(Chance(seed, 2 + int(i % 2), 150) * 7.99f));
+        AddPicture(boards, at(true, 1), at(false, 1), at(false, 0), at(true, 0), {0, (row + 0.02f) / 8},
+                   {1, (row + 0.98f) / 8}, {}, 0.42f);
+    }
 }
 
 /// They lean on the fence, stand in groups before the shops, or walk by.
@@ -145,6 +137,5 @@ void Scenery::BuildStreet()
     RoadPaint paint(land, scene);
     AddStreetPaint(paint, circuit, land);
     BuildArrows();
-    BuildWallBoards();
     BuildPavementCrowd();
 }
