@@ -140,22 +140,25 @@ static void DrawFigure(Picture& picture, int number)
     default:
         break;
     }
-    paint.Limb(lean, shoulder + 2, lean, shoulder + 12, 14, 13, skin * 0.85f);
     const float face = shoulder + 28;
-    if (look.head == Head::LongHair)
-        paint.Limb(lean, face + 4, lean, shoulder, 30, 26, hair);
+    if (look.head == Head::LongHair) // behind the neck
+        paint.Limb(lean, face + 4, lean, shoulder, 31, 27, hair);
+    paint.Limb(lean, shoulder + 2, lean, shoulder + 12, 14, 13, skin * 0.85f);
     paint.Limb(lean, face - 3, lean, face + 5, 23, 25, skin);
+    for (const float side : {-1.0f, 1.0f})
+        paint.Stroke(lean + 5 * side - 1, face + 1, lean + 5 * side + 1, face + 1, 2.6f, 2.6f, Hex(0x33261F));
+    paint.Stroke(lean - 3, face - 8, lean + 3, face - 8, 2, 2, skin * 0.6f);
     if (look.head == Head::Helmet)
     {
         paint.Limb(-34, 108, -34, 112, 34, 34, hair);
         paint.Stroke(-42, 110, -26, 110, 9, 9, Hex(0x23262C));
-        paint.Limb(lean, face + 8, lean, face + 12, 26, 22, Hex(0x4A3426));
+        paint.Limb(lean, face + 15, lean, face + 16, 24, 21, Hex(0x4A3426));
         return;
     }
-    paint.Limb(lean - 1, face + 11, lean + 1, face + 13, 25, 22, hair);
+    paint.Limb(lean - 1, face + 15, lean + 1, face + 16, 24, 21, hair);
     if (look.head == Head::Cap || look.head == Head::SunHat)
-        paint.Stroke(lean - (look.head == Head::SunHat ? 21 : 15), face + 7,
-                     lean + (look.head == Head::SunHat ? 21 : 9), face + 7, 6, 6, hair * 0.8f);
+        paint.Stroke(lean - (look.head == Head::SunHat ? 21 : 15), face + 9,
+                     lean + (look.head == Head::SunHat ? 21 : 9), face + 9, 5, 5, hair * 0.8f);
     if (look.head == Head::Phones)
         for (const float side : {-1.0f, 1.0f})
             paint.Limb(lean + side * 13, face - 2, lean + side * 13, face + 4, 9, 9, Hex(0x23262C));
