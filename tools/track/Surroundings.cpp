@@ -228,9 +228,9 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
     for (int weather = 0; weather < weathers; ++weather)
     {
         // By night the lamps above the street do what the sun does by day.
-        const Tint lamps = isNight ? Tint{0.84f, 0.78f, 0.82f} : Tint{0, 0, 0};
+        const Tint lamps = isNight ? Tint{1.80f, 1.68f, 1.76f} : Tint{0, 0, 0};
         const Tint full = Light({sun.y * 1.5f, 0.85f, 0.1f, lamps}, weather),
-                   shade = Light({0, 0.85f, 0.1f, lamps * 0.25f}, weather);
+                   shade = Light({0, 0.85f, 0.1f, lamps * 0.45f}, weather);
         // In the sun, air is bluer than the sky just above the horizon.
         const Tint fog =
             weather == 0 && !isNight ? Mix(sky.horizon[0], Hex(0xB4CDE6), 0.5f) : sky.horizon[weather];
