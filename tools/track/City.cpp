@@ -1,3 +1,4 @@
+#include "Materials.h"
 #include "Scenery.h"
 #include "common/Noise.h"
 
@@ -7,6 +8,17 @@
 static const Tint lampLight{290, 252, 200},
     neonLights[] = {{30, 6, 22},  {5, 22, 30}, {32, 12, 4}, {8, 28, 14},
                     {16, 10, 34}, {32, 4, 6},  {6, 16, 34}, {30, 24, 8}};
+
+/// Light in the air around what shines: a picture of it, from `low` to `high` and from `near` to `far` of the road.
+static void AddHalo(Scene& scene, const Frame& frame, float near, float far, float low, float high,
+                    float picture, const Tint& light)
+{
+    Shape& halo = scene.Add("halo", Layer::Alpha);
+    halo.casts = false;
+    halo.twoSided = true;
+    AddPicture(halo, frame.Place({0, high, near}), frame.Place({0, high, far}), frame.Place({0, low, far}),
+               frame.Place({0, low, near}), {picture + 0.001f, 0.001f}, {picture + 0.499f, 0.999f}, light, 1);
+}
 
 /// Street lamps on both sides in turn, with an arm over the road.
 void Scenery::BuildLamps()
@@ -39,6 +51,9 @@ void Scenery::BuildLamps()
             vertex.glow = 1;
             vertex.tint = vertex.tint * 1.9f;
         }
+        const float reach = isCorner ? 4.5f : 3.2f;
+        AddHalo(scene, frame, 3.4f - reach, 3.4f + reach, below - reach, below + reach, 0.5f,
+                {1.9f, 1.65f, 1.3f});
         scene.lamps.push_back(
             {frame.Place({0, high + 0.3f, 3.4f}), lampLight * power, isCorner ? 70.0f : 52.0f});
         along += isCorner ? 19 : 30;
@@ -48,9 +63,19 @@ void Scenery::BuildLamps()
 /// A block with lit windows on four sides, shops below, and a red lamp on its roof when it is high.
 void Scenery::AddHouse(const Frame& frame, float width, float depth, float height, int seed, uint8_t levels)
 {
-    static constexpr const char* fronts[] = {"windows", "flats", "offices"};
-    Shape& walls = scene.Add(fronts[int(Chance(seed, 9, 500) * 2.99f)], Layer::Opaque, levels);
-    const float x0 = -width / 2, x1 = width / 2, shift = float(int(Chance(seed, 1, 500) * 16)) / 16;
+    // Each quarter has three kinds of them, and the next one others.
+    static constexpr const char* fronts[] = {"windows", "bars", "offices", "towers", "flats"};
+    const Vector3 quarter = frame.origin * (1 / 300.0f);
+    const int kind = (int(Chance(int(std::floor(quarter.x)), int(std::floor(quarter.z)), 501) * 4.99f) +
+                      int(Chance(seed, 9, 500) * 2.99f)) %
+                     5;
+    // Bars are in low houses, where people pass by.
+    const bool hasBars = height < 45 && land.course.Find(frame.origin).distance < 45;
+    const char* const front = kind == 1 && !hasBars ? "windows" : fronts[kind];
+    Shape& walls = scene.Add(front, Layer::Opaque, levels);
+    const float x0 = -width / 2, x1 = width / 2;
+    const TexturePoint first{float(int(Chance(seed, 1, 500) * 8)) / 8,
+                             float(int(Chance(seed, 8, 500) * 16)) / 16};
     const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
     const Tint cast = Mix(Hex(0xFFFFFF), Chance(seed, 2, 500) < 0.5f ? Hex(0xBFD4FF) : Hex(0xFFD9C0),
                           Chance(seed, 3, 500)) *
@@ -59,8 +84,8 @@ void Scenery::AddHouse(const Frame& frame, float width, float depth, float heigh
     {
         const Vector3 up{0, 1, 0};
         const float u = std::round(wide / 3) / 16, v = std::round((high - low) / 3.5f) / 16;
-        AddPicture(walls, a + up * high, b + up * high, b + up * low, a + up * low, {shift, shift},
-                   {shift + u, shift + v}, cast, 1);
+        AddPicture(walls, a + up * high, b + up * high, b + up * low, a + up * low, first,
+                   {first.u + u, first.v + v}, cast, 1);
     };
     // Towers step back on their way up.
     const float waist = height > 60 ? height * (0.45f + 0.3f * Chance(seed, 5, 500)) : height,
@@ -110,6 +135,51 @@ static void AddAwning(Shape& shape, const Frame& frame, float half, const Tint& 
     }
 }
 
+/// A picture that shines, on a house or a frame of its own: the first four are 2 by 1, the others 1 by 2.
+static void AddBillboard(Scene& scene, const Frame& frame, float size, int number)
+{
+    const bool isWide = number < 4;
+    const float half = isWide ? size : size / 2, high = isWide ? size : size * 2;
+    Shape& box = scene.Add("plain");
+    AddBox(box, frame, {-half - 0.25f, -0.25f, -0.5f}, {half + 0.25f, high + 0.25f, 0}, Hex(0x23262C), 0, 40);
+    Shape& picture = scene.Add("billboards");
+    picture.casts = false;
+    const float cell = float(number % 4) / 4, u = isWide ? 0 : 0.5f + cell - std::floor(cell * 2) / 2,
+                v = isWide ? cell : std::floor(cell * 2) / 2;
+    for (const Frame& face : {frame, frame.At({0, 0, -0.5f}).Turned(3.14159f)}) // those behind see it as well
+        AddPicture(picture, face.Place({half, high, 0.03f}), face.Place({-half, high, 0.03f}),
+                   face.Place({-half, 0, 0.03f}), face.Place({half, 0, 0.03f}), {u + 0.001f, v + 0.001f},
+                   {u + (isWide ? 0.499f : 0.249f), v + (isWide ? 0.249f : 0.499f)}, Tint{} * 1.35f, 1);
+}
+
+/// Where a street ends they stand behind the corner, and are seen from far away.
+void Scenery::BuildBillboards()
+{
+    int number = 0;
+    for (size_t i = 1; i < circuit.pieces.size(); ++i)
+    {
+        if (circuit.pieces[i].turn == 0 || circuit.pieces[i].radius > 60 ||
+            land.course.PieceLength(int(i) - 1) < 85)
+            continue;
+        const double begin = land.course.Begin(int(i));
+        const CoursePoint end = land.course.At(begin);
+        Vector3 place = end.place;
+        for (int away = 0; away < 150 && land.course.Find(place).distance < 28; ++away)
+            place += end.ahead;
+        if (land.FromSea(place) < 12)
+            continue;
+        const Frame frame{place, {end.ahead.z, 0, -end.ahead.x}, {0, 1, 0}, -end.ahead};
+        Shape& posts = scene.Add("plain");
+        for (const float x : {-11.0f, -3.0f, 7.0f})
+            AddPost(posts, frame.Place({x, -1, -0.8f}), frame.Place({x, 8, -0.8f}), 0.3f, 0.3f, 6,
+                    Hex(0x4A505A));
+        AddBillboard(scene, frame.At({4, 5.5f, 0}), 9, number % 4);
+        AddBillboard(scene, frame.At({-9.5f, 5.5f, 0}), 6.5f, 4 + number % 4);
+        scene.lamps.push_back({frame.Place({0, 9, 6}), {90, 84, 96}, 60});
+        ++number;
+    }
+}
+
 /// "towers left from 0 to 300 high 90": a row of houses along the street, with shops.
 void Scenery::BuildTowers(const Thing& thing)
 {
@@ -149,6 +219,8 @@ void Scenery::BuildTowers(const Thing& thing)
                            Tint{} * 1.15f, 1);
             }
         }
+        if (const float kind = Chance(seed, 7, 510); kind < 0.5f && width > 18 && height > 22)
+            AddBillboard(scene, frame.At({0, 7, 0.6f}), 6.5f, number % 4 + (kind < 0.25f ? 0 : 4));
         for (SceneVertex& vertex : shop.vertices)
             vertex.glow = 1;
         for (float x = -half; x <= half; x += 3)
@@ -185,6 +257,9 @@ void Scenery::BuildNeon(const Thing& thing)
                        frame.Place({x, low, right}), frame.Place({x, low, left}), {u + 0.002f, 0},
                        {u + 0.123f, 1}, Tint{} * 1.7f, 1);
         }
+        const float margin = wide * haloMargin;
+        AddHalo(scene, frame, 0.3f - margin, 0.3f + wide + margin, low - margin, high + margin, 0,
+                neonLights[column] * (2 / 32.0f));
         Shape& box = scene.Add("plain", Layer::Opaque, Near | Middle);
         AddBox(box, frame, {-0.15f, low, 0.3f}, {0.15f, high, 0.3f + wide}, Hex(0x16181E));
         scene.lamps.push_back(
