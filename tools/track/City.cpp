@@ -13,7 +13,7 @@ static const Tint lampLight{290, 252, 200},
 static void AddHalo(Scene& scene, const Frame& frame, float near, float far, float low, float high,
                     float picture, const Tint& light)
 {
-    Shape& halo = scene.Add("halo", Layer::Alpha);
+    Shape& halo = scene.Add("halo", Layer::Alpha, Near | Middle);
     halo.casts = false;
     halo.twoSided = true;
     AddPicture(halo, frame.Place({0, high, near}), frame.Place({0, high, far}), frame.Place({0, low, far}),
@@ -135,6 +135,57 @@ static void AddAwning(Shape& shape, const Frame& frame, float half, const Tint& 
     }
 }
 
+/// Food and drinks below a cloth and two lanterns, and those who wait for them.
+void Scenery::AddStall(const Frame& frame, int seed)
+{
+    constexpr float half = 1.8f, counter = 0.95f, roof = 2.35f;
+    const Tint cloth = neonLights[seed % std::size(neonLights)] * (1 / 30.0f);
+    Shape& body = scene.Add("plain", Layer::Opaque, Near | Middle);
+    const Tint paint = Mix(Hex(0x3A3436), cloth, 0.18f);
+    AddBox(body, frame, {-half, 0, -0.9f}, {half, counter, 0}, paint, 0, 9);
+    AddBox(body, frame, {-half, counter, -0.9f}, {half, roof + 0.65f, -0.2f}, paint, 0, 9);
+    const size_t first = body.vertices.size();
+    AddAwning(body, frame.At({0, roof - 3.1f, 0}), half + 0.2f, cloth);
+    for (const float x : {-half, half})
+        AddPost(body, frame.Place({x, roof - 0.55f, 0.6f}), frame.Place({x, roof - 0.1f, 0.6f}), 0.17f, 0.17f,
+                4, Hex(0xFF7A4A), false);
+    for (size_t i = first; i < body.vertices.size(); ++i)
+        body.vertices[i].glow = 1;
+    Shape& display = scene.Add("shops", Layer::Opaque, Near | Middle);
+    const float left = float(seed % 3) * 0.2f; // the fourth shop is closed
+    AddPicture(display, frame.Place({half, roof + 0.6f, -0.17f}), frame.Place({-half, roof + 0.6f, -0.17f}),
+               frame.Place({-half, counter, -0.17f}), frame.Place({half, counter, -0.17f}), {left, 0},
+               {left + 0.15f, 0.7f}, Tint{} * 1.15f, 1);
+    scene.lamps.push_back({frame.Place({0, 2.2f, 1.2f}), lampLight * 0.1f, 14});
+    AddGroup(frame.At({0, 0, 2.4f}), 2 + seed % 3, Spectator, LastSpectator, seed, 1.6f);
+}
+
+/// Where no houses stand inside a corner there is a market.
+void Scenery::BuildMarkets()
+{
+    for (size_t i = 0; i < circuit.pieces.size(); ++i)
+    {
+        const Piece& piece = circuit.pieces[i];
+        const Side side = piece.turn > 0 ? Side::Right : Side::Left;
+        const double begin = land.course.Begin(int(i)) - 50,
+                     end = begin + land.course.PieceLength(int(i)) + 100;
+        if (piece.turn == 0)
+            continue;
+        Vector3 last = land.course.At(begin).place;
+        for (double along = begin; along < end; along += 1)
+        {
+            const Frame frame = Facing(along, side, land.roadside.At(along, side).barrier + 9);
+            if (Vec3Length(frame.origin - last) < 7 || land.FromSea(frame.origin) < 12 ||
+                !IsFree(frame.origin, 4) || Has("towers", side, along - 12) ||
+                Has("towers", side, along + 12))
+                continue;
+            last = frame.origin;
+            built.push_back({last, 2});
+            AddStall(frame, int(along));
+        }
+    }
+}
+
 /// A picture that shines, on a house or a frame of its own: the first four are 2 by 1, the others 1 by 2.
 static void AddBillboard(Scene& scene, const Frame& frame, float size, int number)
 {
@@ -149,7 +200,7 @@ static void AddBillboard(Scene& scene, const Frame& frame, float size, int numbe
     for (const Frame& face : {frame, frame.At({0, 0, -0.5f}).Turned(3.14159f)}) // those behind see it as well
         AddPicture(picture, face.Place({half, high, 0.03f}), face.Place({-half, high, 0.03f}),
                    face.Place({-half, 0, 0.03f}), face.Place({half, 0, 0.03f}), {u + 0.001f, v + 0.001f},
-                   {u + (isWide ? 0.499f : 0.249f), v + (isWide ? 0.249f : 0.499f)}, Tint{} * 1.35f, 1);
+                   {u + (isWide ? 0.499f : 0.249f), v + (isWide ? 0.249f : 0.499f)}, Tint{} * 1.1f, 1);
 }
 
 /// Where a street ends they stand behind the corner, and are seen from far away.
