@@ -200,9 +200,12 @@ static Picture MakeShops()
     {
         const float x = Chance(i, 1, 550) * 1024, size = 0.82f + 0.15f * Chance(i, 2, 550);
         const Tint dark = Mix(Hex(0x14151B), Hex(0x3A2E3A), Chance(i, 3, 550));
-        picture.Stroke(x, 124, x, 90, 11 * size, 13 * size, dark);
-        picture.Stroke(x, 88, x, 66, 16 * size, 14 * size, dark);
-        picture.Dot(x, 66 - 13 * size, 5.5f * size, dark);
+        for (const float side : {-3.5f, 3.5f})
+            picture.Stroke(x + side, 124, x + side * 0.8f, 92, 6 * size, 8 * size, dark);
+        picture.Stroke(x, 92, x, 72, 14 * size, 19 * size, dark);
+        picture.Stroke(x - 8 * size, 74, x - 10 * size, 96, 6 * size, 5 * size, dark);
+        picture.Stroke(x + 8 * size, 74, x + 10 * size, 96, 6 * size, 5 * size, dark);
+        picture.Dot(x, 72 - 15 * size, 6.5f * size, dark);
     }
     return picture;
 }

@@ -32,9 +32,9 @@ void Scenery::BuildWheel(const Thing& thing)
         for (const float x : {-0.42f, 0.42f})
             AddPost(steelwork, ground.Place({x * radius, -2, z * 1.8f}), hub.Place({0, 0, z}), 0.55f, 0.4f, 5,
                     Hex(0xB9C0D8));
-    const auto at = [&](int i, float away, float z)
+    const auto at = [&](float i, float away, float z)
     {
-        const float angle = 2 * pi * float(i) / spokes;
+        const float angle = 2 * pi * i / spokes;
         return hub.Place({away * std::sin(angle), away * std::cos(angle), z});
     };
     for (int i = 0; i < spokes; ++i)
@@ -42,17 +42,23 @@ void Scenery::BuildWheel(const Thing& thing)
         const float turn = 0.5f + 0.5f * std::sin(2 * pi * float(i) / spokes);
         const Tint colour = circuit.night ? Mix(Hex(0x25C8FF), Hex(0xFF3FB0), turn) : livery.light,
                    paints[] = {livery.main, livery.accent, livery.warning, livery.light};
+        const float spoke = float(i);
         for (const float z : {-1.6f, 1.6f})
+            AddPost(light, at(spoke, radius * 0.12f, z), at(spoke, radius, z), 0.12f, 0.12f, 3,
+                    colour * 0.75f, false);
+        for (const float from : {spoke, spoke + 0.5f})
         {
-            AddPost(light, at(i, radius, z), at(i + 1, radius, z), 0.22f, 0.22f, 3, colour, false);
-            AddPost(light, at(i, radius * 0.12f, z), at(i, radius, z), 0.12f, 0.12f, 3, colour * 0.75f,
-                    false);
+            for (const float z : {-1.6f, 1.6f})
+                AddPost(light, at(from, radius, z), at(from + 0.5f, radius, z), 0.22f, 0.22f, 3, colour,
+                        false);
+            AddPost(light, at(from, radius * 0.62f, 0), at(from + 0.5f, radius * 0.62f, 0), 0.14f, 0.14f, 3,
+                    Hex(0xFFF3DA), false);
         }
-        AddPost(light, at(i, radius * 0.62f, 0), at(i + 1, radius * 0.62f, 0), 0.14f, 0.14f, 3, Hex(0xFFF3DA),
-                false);
-        const Frame cabin{at(i, radius + 1.2f, 0), hub.right, {0, 1, 0}, hub.ahead};
+        const Frame cabin{at(spoke, radius + 1.2f, 0), hub.right, {0, 1, 0}, hub.ahead};
         AddBox(steelwork, cabin, {-1.2f, -2.9f, -1.2f}, {1.2f, -0.3f, 1.2f},
-               circuit.night ? Mix(colour, Hex(0xF2F0E9), 0.45f) : paints[i % 4], 0.25f);
+               circuit.night ? colour * 0.7f : paints[i % 4], 0.25f);
+        if (circuit.night) // windows all around
+            AddBox(light, cabin, {-1.25f, -1.9f, -1.25f}, {1.25f, -0.9f, 1.25f}, Hex(0xFFDFA6), 0.25f);
     }
     if (!circuit.night)
         return;
