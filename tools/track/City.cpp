@@ -13,11 +13,28 @@ static const Tint lampLight{290, 252, 200},
 static void AddHalo(Scene& scene, const Frame& frame, float near, float far, float low, float high,
                     float picture, const Tint& light)
 {
-    Shape& halo = scene.Add("halo", Layer::Alpha, Near | Middle);
-    halo.casts = false;
-    halo.twoSided = true;
-    AddPicture(halo, frame.Place({0, high, near}), frame.Place({0, high, far}), frame.Place({0, low, far}),
-               frame.Place({0, low, near}), {picture + 0.001f, 0.001f}, {picture + 0.499f, 0.999f}, light, 1);
+    for (const auto& [left, right] : {std::pair(near, far), std::pair(far, near)}) // both sides
+    {
+        Shape& halo = scene.Add("halo", Layer::Alpha, Near | Middle);
+        halo.casts = false;
+        AddPicture(halo, frame.Place({0, high, left}), frame.Place({0, high, right}),
+                   frame.Place({0, low, right}), frame.Place({0, low, left}), {picture + 0.001f, 0.001f},
+                   {picture + 0.499f, 0.999f}, light, 1);
+    }
+}
+
+/// One that is drawn hides those behind it that are drawn later. So the furthest come first, as each side is seen.
+void Scenery::SortHalos()
+{
+    const auto halos = std::stable_partition(scene.shapes.begin(), scene.shapes.end(),
+                                             [](const Shape& shape) { return shape.material != "halo"; });
+    const auto nearness = [&](const Shape& halo)
+    {
+        const double along = land.course.Find(halo.vertices[0].place).along;
+        return Dot(halo.vertices[0].normal, land.course.At(along).ahead) > 0 ? along : -along;
+    };
+    std::stable_sort(halos, scene.shapes.end(),
+                     [&](const Shape& a, const Shape& b) { return nearness(a) < nearness(b); });
 }
 
 /// Street lamps on both sides in turn, with an arm over the road.

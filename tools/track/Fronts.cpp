@@ -159,10 +159,10 @@ static Picture MakeHalo()
             const float away = isLamp ? std::hypot(x, y)
                                       : std::hypot(std::max(x - width, 0.0f) / (1 - width),
                                                    std::max(y - height, 0.0f) / (1 - height));
-            const float left = std::max(1 - away, 0.0f);
-            return Pixel{{1, 1, 1},
-                         isLamp ? 0.55f * left * left * left + 0.45f * std::pow(left, 12.0f)
-                                : 0.5f * left * left};
+            const float left = std::max(1 - away, 0.0f),
+                        light = isLamp ? 0.55f * left * left * left + 0.45f * std::pow(left, 12.0f)
+                                       : 0.5f * left * left;
+            return Pixel{{1, 1, 1}, std::max(light - 0.02f, 0.0f)}; // the last trace would only hide others
         });
     return picture;
 }
