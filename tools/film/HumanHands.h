@@ -1,7 +1,7 @@
 #pragma once
-// Hold a bike's controls as people do: they see a fifth of a second late, steer for where the road is in a second or two,
-// misjudge bends and dare a share of what the bike can. Whether they get around without falls, and against whom they win,
-// says how hard the game is.
+// Hold a bike's controls as people do: they see a fifth of a second late, steer for where the road is in a second or two
+// and around the walls on the way, misjudge bends and dare a share of what the bike can. Whether they get around without
+// falls, and against whom they win, says how hard the game is.
 
 #include "race/Race.h"
 
@@ -56,13 +56,32 @@ private:
     static float Course(const Vector3& way) { return std::atan2(way.z, way.x); }
     static float Turn(float from, float to) { return std::remainder(to - from, 2 * pi); }
 
-    Vector3 LookAhead(const RaceBike& bike, float way) const
+    /// How tight a bow leads along a course and through a place `way` from here: 1 / metres, to the right.
+    static float Bow(float course, const Vector3& way)
+    {
+        const float aside = std::sin(std::clamp(Turn(course, Course(way)), -pi / 2, pi / 2));
+        return 2 * aside / std::max(Vec3Length(way), 5.0f);
+    }
+
+    /// The bow to where the road is after `way` metres, or `passing` to the right of that. It stays on road and kerbs.
+    float FindBow(const RaceBike& bike, const Vector3& from, float course, float way, float passing) const
     {
         const Track& track = bike.race.track;
+        constexpr float kerb = 1; // metres
+        float left = -1, right = 1;
         int point = bike.cursor.point;
         for (; way > 0; point = track.PointAt(point + (isLost ? -1 : 1)))
+        {
+            const TrackSplinePoint& at = track.points[size_t(point)];
             way -= track.gaps[size_t(point)];
-        return Way(track, point);
+            const Vector3 middle = at.position - from, aside{-at.direction.z, 0, at.direction.x};
+            if (isLost || std::fabs(Turn(course, Course(middle))) > pi / 3)
+                continue;
+            right = std::clamp(Bow(course, middle + aside * (at.rightEdge + kerb)), left, right);
+            left = std::clamp(Bow(course, middle + aside * (at.leftEdge - kerb)), left, right);
+        }
+        const Vector3 aside{-std::sin(course), 0, std::cos(course)};
+        return std::clamp(Bow(course, Way(track, point) + aside * passing - from), left, right);
     }
 
     /// With which he can still brake for every bend in sight.
@@ -127,12 +146,9 @@ private:
             bike.pose.position + Vector3{std::cos(halfway), 0, std::sin(halfway)} * (speed * answer);
         const Vector3 heading{std::cos(now), 0, std::sin(now)};
         const Leader leader = FindLeader(bike, heading, speed);
-        const Vector3 way = LookAhead(bike, std::max(speed, 10.0f) * (answer + sight)) +
-                            Vector3{-heading.z, 0, heading.x} * leader.passing - from;
-        const float aside = std::sin(std::clamp(Turn(then, Course(way)), -pi / 2, pi / 2));
-
+        const float way = std::max(speed, 10.0f) * (answer + sight);
         const float grip = 1.2f * body.handling.turnForceMax;
-        const float steer = 2 * speed * speed * aside / std::max(Vec3Length(way), 5.0f) / grip;
+        const float steer = speed * speed * FindBow(bike, from, then, way, leader.passing) / grip;
         const float missing = std::min(SafeSpeed(bike, speed, grip), leader.mostSpeed) - speed;
         const float tight = std::max(std::fabs(steer) - 0.8f, 0.0f);
         if (speed < 12)
@@ -154,14 +170,14 @@ private:
             follow(held.brake, wish.brake);
             return;
         }
-        // The steering follows a key little by little: he taps it to hold a lean, and leans a bit too far each time, as a
-        // bike comes up faster than it goes down. (The bike's own counts to the left.)
+        // Steering and brakes follow a key little by little: he taps it to hold them where he wants them, and leans a bit too
+        // far each time, as a bike comes up faster than it goes down. (The bike's own steering counts to the left.)
         const float present = std::copysign(body.steer, -body.steer * wish.steer),
                     wanted = std::fabs(wish.steer);
         const bool wantsMore = wanted > 0.1f && present < wanted + 0.15f;
         held = {.steer = steer.Press(wantsMore ? std::copysign(1.0f, wish.steer) : 0),
                 .throttle = throttle.Press(wish.throttle > 0.4f),
-                .brake = brake.Press(wish.brake > 0.2f)};
+                .brake = brake.Press(wish.brake > std::max(body.brake - 0.1f, 0.1f))};
     }
 
     /// It stays where it is for a moment.
@@ -172,7 +188,7 @@ private:
 
         float Press(float wanted)
         {
-            if (++steps >= 3 && wanted != key)
+            if (++steps >= 4 && wanted != key)
             {
                 key = wanted;
                 steps = 0;
