@@ -98,9 +98,10 @@ static void PrintRow(const Hands& hands, RaceChoice choice, int races)
         riding += seen.riding;
     }
     const auto mean = [&](auto value) { return double(value) / races; };
-    std::printf("%-13s %-6s %-7s %-15s | %5.1f %5.1f %7.1f %5.1f %6.0f%% | %4.1f of %2d:%s\n", choice.track,
-                weatherNames[size_t(choice.weather)], aiDifficultyNames[size_t(choice.difficulty)],
-                hands.name, double(lap) / std::max(cleanRaces, 1), mean(falls), mean(knocks), double(leaning),
+    std::printf("%-13s %-6s %-6s %-7s %-15s | %5.1f %5.1f %7.1f %5.1f %6.0f%% | %4.1f of %2d:%s\n",
+                choice.track, raceClasses[choice.championship].key, weatherNames[size_t(choice.weather)],
+                aiDifficultyNames[size_t(choice.difficulty)], hands.name,
+                double(lap) / std::max(cleanRaces, 1), mean(falls), mean(knocks), double(leaning),
                 double(100 * company / riding), mean(sum), choice.bikes, places.c_str());
 }
 
@@ -112,19 +113,25 @@ int main(int argc, char** argv)
 
     std::vector<std::pair<Hands, RaceChoice>> rows;
     for (const char* const track : table.tracks)
-    {
-        const RaceClass& raceClass = raceClasses[FindClassFor(tracks[size_t(FindTrackByName(track))].type)];
-        for (const Weather weather : table.weathers)
-            for (const Hands& hands : allHands)
-                if (std::ranges::count(table.difficulties, hands.difficulty))
-                    rows.push_back({hands,
-                                    {.track = track,
-                                     .weather = weather,
-                                     .difficulty = hands.difficulty,
-                                     .laps = table.laps,
-                                     .bikes = raceClass.mostRiders,
-                                     .seed = uint64_t(table.firstSeed)}});
-    }
-    std::puts("track         weather against hands          |   lap falls touches leant company | place");
+        for (int championship = 0; championship < championshipCount; ++championship)
+        {
+            const RaceClass& raceClass = raceClasses[championship];
+            if (raceClass.type != tracks[size_t(FindTrackByName(track))].type)
+                continue;
+            for (const Weather weather : table.weathers)
+                for (const Hands& hands : allHands)
+                    if ((raceClass.hasWeather || weather == Weather::Sunny) &&
+                        std::ranges::count(table.difficulties, hands.difficulty))
+                        rows.push_back({hands,
+                                        {.track = track,
+                                         .weather = weather,
+                                         .difficulty = hands.difficulty,
+                                         .laps = table.laps,
+                                         .bikes = raceClass.mostRiders,
+                                         .seed = uint64_t(table.firstSeed),
+                                         .championship = championship}});
+        }
+    std::puts(
+        "track         class  weather against hands          |   lap falls touches leant company | place");
     table.Print(rows.size(), [&](size_t i) { PrintRow(rows[i].first, rows[i].second, table.seeds); });
 }

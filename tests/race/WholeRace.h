@@ -30,7 +30,8 @@ struct RaceChoice
     int laps = 3;
     int bikes = 20;
     uint64_t seed = 1;
-    int player = -1; ///< whose bike follows PlayerInputs[0]
+    int player = -1;       ///< whose bike follows PlayerInputs[0]
+    int championship = -1; ///< -1: the first that rides on the track
 };
 
 /// Sets up a race between computer riders and stands them on the grid.
@@ -45,7 +46,8 @@ inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
     ResetInitCheats();
     ApplyTrackWeatherTweaks(tracks[size_t(track)]);
     ClearGrid();
-    const int championship = FindClassFor(tracks[size_t(track)].type);
+    const int championship =
+        choice.championship < 0 ? FindClassFor(tracks[size_t(track)].type) : choice.championship;
     if (PlayerProfile& player = GetPlayerProfile(0); choice.player >= 0)
         AddHumanRacer(choice.player, player.ChoiceForClass(championship), &player);
     AddAIRacers(choice.bikes, championship);
