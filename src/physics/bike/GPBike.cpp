@@ -76,43 +76,50 @@ void GPBike::BeginStep()
     wheelContactCount = 0;
 }
 
+/// What a state holds just as the bike has it.
+template <class State, class Bike, class Visit>
+static void ForEachSavedValue(State& state, Bike& bike, Visit visit)
+{
+    visit(state.leanAngle, bike.leanAngle);
+    visit(state.leanTarget, bike.leanTarget);
+    visit(state.groundFrame, bike.groundFrame);
+    visit(state.groundVelocity, bike.groundVelocity);
+    visit(state.groundAngularVelocity, bike.groundAngularVelocity);
+    visit(state.crashKind, bike.crashKind);
+    visit(state.slideTimer, bike.slideTimer);
+    visit(state.wheelSkidTime, bike.wheelSkidTime);
+    visit(state.distanceTravelled, bike.distanceTravelled);
+    visit(state.frontBrake, bike.frontBrake);
+    visit(state.frontBrakeTarget, bike.frontBrakeTarget);
+    visit(state.backBrake, bike.backBrake);
+    visit(state.backBrakeTarget, bike.backBrakeTarget);
+    visit(state.riderPosition, bike.riderPosition);
+    visit(state.riderTarget, bike.riderTarget);
+    visit(state.shiftBlend, bike.gearbox.shiftBlend);
+    visit(state.doubleTap, bike.doubleTap);
+    visit(state.lastThrottleTarget, bike.lastThrottleTarget);
+    visit(state.leanAccThreshold, bike.leanAccThreshold);
+    visit(state.engineTemperature, bike.engineTemperature);
+    visit(state.wheelieTorque, bike.wheelieTorque);
+    visit(state.jitter, bike.jitter);
+    visit(state.brakeWobble, bike.brakeWobble);
+    visit(state.smoothedAcc, bike.smoothedAcc);
+}
+
 GPBikeState GPBike::SaveState()
 {
     GPBikeState s;
     s.vehicle = cVehicle::SaveState();
     s.wheels = {wheels[0].SaveState(), wheels[1].SaveState()};
-    s.leanAngle = leanAngle;
-    s.leanTarget = leanTarget;
-    s.groundFrame = groundFrame;
-    s.groundVelocity = groundVelocity;
-    s.groundAngularVelocity = groundAngularVelocity;
+    ForEachSavedValue(s, *this, [](auto& saved, const auto& own) { saved = own; });
     s.crashed = crashed;
-    s.crashKind = crashKind;
-    s.slideTimer = slideTimer;
-    s.wheelSkidTime = wheelSkidTime;
-    s.distanceTravelled = distanceTravelled;
-    s.frontBrake = frontBrake;
-    s.frontBrakeTarget = frontBrakeTarget;
-    s.backBrake = backBrake;
-    s.backBrakeTarget = backBrakeTarget;
-    s.riderPosition = riderPosition;
-    s.riderTarget = riderTarget;
     s.marks = (fallDirection > 0   ? GPBikeState::FallsLeft
                : fallDirection < 0 ? GPBikeState::FallsRight
                                    : 0u) |
               (gearbox.autoShiftOff ? GPBikeState::AutoShiftOff : 0u);
     s.combinedLock = combinedLock;
-    s.shiftBlend = gearbox.shiftBlend;
-    s.doubleTap = doubleTap;
-    s.lastThrottleTarget = lastThrottleTarget;
-    s.leanAccThreshold = leanAccThreshold;
     s.powersliding = powersliding;
-    s.engineTemperature = engineTemperature;
     s.misfireCounter = misfireCounter;
-    s.wheelieTorque = wheelieTorque;
-    s.jitter = jitter;
-    s.brakeWobble = brakeWobble;
-    s.smoothedAcc = smoothedAcc;
     return s;
 }
 
@@ -137,36 +144,13 @@ bool GPBike::LoadState(const GPBikeState& s)
         return false;
     for (int i = 0; i < 2; ++i)
         wheels[i].LoadState(s.wheels[i]);
-    leanAngle = s.leanAngle;
-    leanTarget = s.leanTarget;
-    groundFrame = s.groundFrame;
-    groundVelocity = s.groundVelocity;
-    groundAngularVelocity = s.groundAngularVelocity;
+    ForEachSavedValue(s, *this, [](const auto& saved, auto& own) { own = saved; });
     crashed = s.crashed != 0;
-    crashKind = s.crashKind;
-    slideTimer = s.slideTimer;
-    wheelSkidTime = s.wheelSkidTime;
-    distanceTravelled = s.distanceTravelled;
-    frontBrake = s.frontBrake;
-    frontBrakeTarget = s.frontBrakeTarget;
-    backBrake = s.backBrake;
-    backBrakeTarget = s.backBrakeTarget;
-    riderPosition = s.riderPosition;
-    riderTarget = s.riderTarget;
     fallDirection = s.marks & GPBikeState::FallsLeft ? 1 : s.marks & GPBikeState::FallsRight ? -1 : 0;
     gearbox.autoShiftOff = s.marks & GPBikeState::AutoShiftOff;
     combinedLock = std::clamp(s.combinedLock, 0.0f, 1.0f);
-    gearbox.shiftBlend = s.shiftBlend;
-    doubleTap = s.doubleTap;
-    lastThrottleTarget = s.lastThrottleTarget;
-    leanAccThreshold = s.leanAccThreshold;
     powersliding = s.powersliding != 0;
-    engineTemperature = s.engineTemperature;
     constexpr int longestMisfire = 20;
     misfireCounter = std::clamp(s.misfireCounter, 0, longestMisfire);
-    wheelieTorque = s.wheelieTorque;
-    jitter = s.jitter;
-    brakeWobble = s.brakeWobble;
-    smoothedAcc = s.smoothedAcc;
     return true;
 }
