@@ -21,7 +21,5 @@ struct InstanceTweaks
     FloatTweakVariable spinDamping{"instance/runtime/spinDamping", 0.99f, 0, 2}; ///< at every hit
     FloatTweakVariable upForce{"instance/runtime/upforce", 100, 0, 200};         ///< kick per unit of impulse
     FloatTweakVariable upForceClamp{"instance/runtime/upforce_clamp", 100, 0, 200};
-
-    BoolTweakVariable assert{"instance/assert", true}; ///< settings files may hold it; nothing reads it
 };
 extern InstanceTweaks instanceTweaks;

@@ -230,23 +230,6 @@ struct BikeModelTweaks
         FloatTweakList<5> leanForwardScale{"bike/data/power/LeanForwardScale", 0, 1};
     } power;
 
-    /// Known to settings files, without effect.
-    struct
-    {
-        FloatTweakVariable frontReactionScale{"bike/data/wheels/FrontReactionScale", 0, 0, 1};
-        FloatTweakVariable crashFriction{"bike/data/wheels/crashfriction", 1, 0, 10};
-        FloatTweakList<20> clutch{"bike/data/gearbox/clutch/BinData", 0, 1};
-        FloatTweakVariable clutchMin{"bike/data/gearbox/clutch/BinDataMin", 0.1f, 0, 1};
-        FloatTweakVariable clutchMax{"bike/data/gearbox/clutch/BinDataMax", 1, 0, 1};
-        FloatTweakVariable wobbleMagnitude{"bike/data/wobble/Mag", 0, 0, 5};
-        FloatTweakVariable wobbleFrequency{"bike/data/wobble/Freq", 3, 0, 10};
-        FloatTweakVariable minSideForce{"bike/data/jitter/minsideforce", 5, 0, 20};
-        FloatTweakVariable sideForceMult{"bike/data/jitter/sideforcemult", -5, -20, 20};
-        FloatTweakVariable spinScaleMult{"bike/data/jitter/spinscalemult", 0.1f, -1, 1};
-        FloatTweakVariable collisionWidth{"bike/data/coll/width", 0.0f};
-        FloatTweakVariable collisionHeight{"bike/data/coll/height", 0.0f};
-    } unused;
-
     /// Builds the physics of the first bike again, then goes back to false.
     BoolTweakVariable setUpBike{"bike/data/setupbike", false};
 };

@@ -118,14 +118,10 @@ struct BikeTweaks
     struct
     {
         FloatTweakVariable decrease{"bike/enginetemp/decrease", 0.99998f, 0, 1};
-        FloatTweakVariable decrease2{"bike/enginetemp/decrease2", 0.99995f, 0, 1}; ///< no effect
         FloatTweakVariable minRevs{"bike/enginetemp/minrevs", 6000, 0, 20000};
-        FloatTweakVariable increase{"bike/enginetemp/incrate", 0.0133f, 0, 0.1f}; ///< no effect
         FloatTweakVariable min{"bike/enginetemp/min", 0, 0, 100};
-        FloatTweakVariable cold{"bike/enginetemp/cold", 10, 0, 100}; ///< no effect
         FloatTweakVariable critical{"bike/enginetemp/critical", 50, 0, 100};
         FloatTweakVariable max{"bike/enginetemp/max", 60, 0, 100};
-        FloatTweakVariable accelModifier{"bike/enginetemp/AccelModifier", 1, 0, 5}; ///< no effect
     } engineTemperature;
 
     /// What a rider's input passes through.
@@ -150,8 +146,6 @@ struct BikeTweaks
         FloatTweakVariable frequency{"bike/jitter/freq", 10, 0, 20};
         FloatTweakVariable yaw{"bike/jitter/mag", 0.8f, -10, 10};
         FloatTweakVariable roll{"bike/jitter/roll", 0.3f, -10, 10};
-        FloatTweakVariable twistAmount{"bike/jitter/twist_amount", 10, 0, 10}; ///< no effect
-        FloatTweakVariable twistScale{"bike/jitter/twist_scale", 1, 0, 10};    ///< no effect
     } jitter;
 
     /// How the drawn bike moves apart from its body.
@@ -172,9 +166,6 @@ struct BikeTweaks
         BoolTweakVariable exact{"bike/dont_fudge_speedo", true};
         FloatTweakVariable idleRevs{"bike/fakerevs/min", 6000, 0, 15000};
         FloatTweakVariable blipRevs{"bike/fakerevs/max", 14000, 0, 15000};
-        FloatTweakVariable blipRise{"bike/fakerevs/incrate", 500, 0, 15000};  ///< no effect
-        FloatTweakVariable blipFall{"bike/fakerevs/decrate", 150, 0, 15000};  ///< no effect
-        FloatTweakVariable speedMultiplier{"bike/speed_multiplier", 1, 0, 2}; ///< no effect
     } instruments;
 
     /// By how much a wheel's push follows the slope ahead of it.
@@ -198,17 +189,6 @@ struct BikeTweaks
         {"bike/coll/sphere/8", 0, 0, 0, 0},
         {"bike/coll/sphere/9", 0, 0, 0, 0},
     };
-
-    /// Known to settings files, without effect.
-    struct
-    {
-        BoolTweakVariable collision{"bike/coll/activate", false};
-        FloatTweakVariable airtimeFadeTime{"bike/airtime/airtime_fade_time", 4, 0, 10};
-        FloatTweakVariable airtimeSafeTime{"bike/airtime/airtime_safe_time", 1, 0, 10};
-        FloatTweakVariable slipstreamSpeed1{"bike/slipstream/speedsens1", 0.0f};
-        FloatTweakVariable slipstreamSpeed2{"bike/slipstream/speedsens2", 1};
-        FloatTweakVariable slipstreamMinSpeed{"bike/slipstream/min_speed", 100};
-    } unused;
 
     /// Replaces the skills of every rider, in percent.
     struct

@@ -53,11 +53,5 @@ struct HandlingTweaks
     FloatTweakList<20> outOfLineLeanAngleMult{"kelpa/outofline/leanangle_mult", 0, 1};
     FloatTweakVariable backingItInAmount{"kelpa/backingitin_amount", 0.0f, 0, 1};
     FloatTweakVariable backingItInMax{"kelpa/backingitin_max", 0.0f, 0, 1};
-
-    // Settings files may hold these; nothing reads them.
-    FloatTweakVariable slipstreamLength{"slipstream/length", 1, 0, 2};
-    FloatTweakVariable slipstreamWidth{"slipstream/width", 2, 0, 5};
-    FloatTweakVariable slipstreamMinWidth{"slipstream/minwidth", 0.1f, 0, 0.25f};
-    FloatTweakVariable slipstreamFactor{"slipstream/factor", 1, 0, 1};
 };
 inline HandlingTweaks handlingTweaks;
