@@ -55,7 +55,7 @@ int GameRace::Progress() const
 {
     int best = 0;
     for (const auto& bike : race->bikes)
-        if (bike->entry.rider == BikeEntry::Rider::Human || bike->entry.rider == BikeEntry::Rider::HumanNet)
+        if (bike->entry.IsPerson())
             best =
                 std::max(best, bike->HasFinished() ? bike->laps * 100
                                                    : int(int64_t(bike->RaceDistance()) * 100 / 65536) - 100);

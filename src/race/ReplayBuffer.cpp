@@ -8,11 +8,6 @@
 
 // The state of a race
 
-static bool IsRiddenByPerson(const RaceBike& bike)
-{
-    return bike.data.type == BikeType::Human || bike.data.type == BikeType::HumanNet;
-}
-
 void WriteRaceState(AlignedStream& stream, Race& race)
 {
     for (const auto& bike : race.bikes)
@@ -156,7 +151,7 @@ void ReplayBuffer::RecordTick(Race& race, RaceBike* ghost, bool withKeyframe)
         SerializeInputState(out, ghost->controls, false);
     else
         for (const auto& bike : race.bikes)
-            if (IsRiddenByPerson(*bike))
+            if (bike->entry.IsPerson())
                 SerializeInputState(out, bike->controls, false);
     isFull = out.Overflowed();
     if (isFull)
@@ -216,7 +211,7 @@ bool ReplayBuffer::PlayTick(Race& race, RaceBike* ghost)
         read(*ghost);
     else
         for (const auto& bike : race.bikes)
-            if (IsRiddenByPerson(*bike))
+            if (bike->entry.IsPerson())
                 read(*bike);
     cursor = in.Position();
     return !in.Overflowed();

@@ -171,8 +171,7 @@ void StuntScore::CountLap(RaceBike& bike)
 {
     Race& race = bike.race;
     const int lap = bike.cursor.highestLap;
-    const bool isPerson = bike.data.type == BikeType::Human || bike.data.type == BikeType::HumanNet;
-    if (lap == previousLap || lap <= 1 || race.announcedLap > bike.laps || !isPerson)
+    if (lap == previousLap || lap <= 1 || race.announcedLap > bike.laps || !bike.entry.IsPerson())
         return;
     race.announcedLap = lap;
     if (race.start.step < StartStep::PlayersFinished)

@@ -11,8 +11,7 @@
 
 static MarkedRider KindOf(const RaceBike& bike)
 {
-    using Rider = BikeEntry::Rider;
-    if (bike.entry.rider == Rider::Human || bike.entry.rider == Rider::HumanNet)
+    if (bike.entry.IsPerson())
         return bike.HasFinished() ? MarkedRider::Computer : MarkedRider::Person;
     return bike.entry.IsComputer() ? MarkedRider::Computer : MarkedRider::Nobody;
 }

@@ -180,9 +180,7 @@ void LapTimes::UpdateSplit(RaceBike& bike)
         return;
     const int ended = split % count;
     splitTime = uint32_t(clock) - uint32_t(splitStart); // it may have begun before the clock was set
-    const bool isPerson =
-        bike.entry.rider == BikeEntry::Rider::Human || bike.entry.rider == BikeEntry::Rider::HumanNet;
-    if (isPerson && !bike.splitInvalid && !bike.entry.ghosted)
+    if (bike.entry.IsPerson() && !bike.splitInvalid && !bike.entry.ghosted)
         track.RecordSplitBest(ended, splitTime, bike.index);
     if (ended < int(bestSplits.size()))
         bestSplits[size_t(ended)] = std::min(bestSplits[size_t(ended)], splitTime);

@@ -63,8 +63,7 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     entry = MakeEntry(data);
     physics = CreateBikePhysObj(*this);
     cameras = camerasInSettings;
-    const bool isPerson = entry.rider == BikeEntry::Rider::Human || entry.rider == BikeEntry::Rider::HumanNet;
-    networkId = isPerson ? index % 19 + 1 : 0;
+    networkId = entry.IsPerson() ? index % 19 + 1 : 0;
     startRating = StartRating(data);
     showsKmh =
         GetPlayerProfile(std::max(data.LocalPlayer(), 0)).record.showKilometres && !debugSettings.forceMph;

@@ -10,15 +10,6 @@
 #include <cmath>
 #include <vector>
 
-static bool IsComputer(const RaceBike& bike)
-{
-    return bike.entry.IsComputer();
-}
-static bool IsHuman(const RaceBike& bike)
-{
-    return bike.entry.rider == BikeEntry::Rider::Human || bike.entry.rider == BikeEntry::Rider::HumanNet;
-}
-
 // Groups
 
 /// Few ride at the front and at the back, many in the middle.
@@ -143,7 +134,7 @@ std::array<int, PaceGroups::most> PaceGroups::FindMiddles(const Race& race) cons
     for (int i = 0; i < count; ++i)
         left[size_t(i)] = (groups[size_t(i)].members + 1) / 2;
     for (const RaceBike* bike : race.order)
-        if (const auto group = size_t(bike->computer.group); IsComputer(*bike) && --left[group] == 0)
+        if (const auto group = size_t(bike->computer.group); bike->entry.IsComputer() && --left[group] == 0)
             middles[group] = bike->RaceDistance();
     return middles;
 }
@@ -153,7 +144,7 @@ static std::vector<const RaceBike*> FindPeople(const Race& race)
 {
     std::vector<const RaceBike*> people;
     for (const RaceBike* bike : race.order)
-        if (IsHuman(*bike))
+        if (bike->entry.IsPerson())
             people.push_back(bike);
     return people;
 }
@@ -242,7 +233,7 @@ void PaceGroups::Update(Race& race) const
     {
         const std::array<Plan, most> plans = MakePlans(race);
         for (RaceBike* const bike : race.order)
-            if (IsComputer(*bike))
+            if (bike->entry.IsComputer())
                 Follow(plans[size_t(bike->computer.group)], *bike, race);
         return;
     }

@@ -76,11 +76,8 @@ static void ShowForNow(Camera& camera, int mode)
 static void ShowFinish(Camera& camera)
 {
     const bool qualifies = raceSettings.scoring == Scoring::Qualify;
-    const auto rides = [](const RaceBike* bike) {
-        return bike->entry.rider == BikeEntry::Rider::Human ||
-               bike->entry.rider == BikeEntry::Rider::HumanNet;
-    };
-    const auto leader = std::find_if(race->order.begin(), race->order.end(), rides);
+    const auto leader =
+        std::ranges::find_if(race->order, [](const RaceBike* bike) { return bike->entry.IsPerson(); });
     if (leader != race->order.end())
         camera.pendingTarget = *leader;
     camera.keptMode = -1;
@@ -171,9 +168,7 @@ void ChooseViews()
     {
         if (!camera.target || !camera.target->IsHere() || race->replay.isPlaying)
             continue;
-        const int mode = camera.mode;
-        const bool isSpecial =
-            mode == CameraOrvel || mode == CameraCrash || (mode >= CameraMounted1 && mode <= CameraMounted6);
+        const bool isSpecial = camera.mode == CameraOrvel || camera.mode == CameraCrash || camera.IsMounted();
         if (!camera.target->HasFinished())
         {
             if (step >= StartStep::Lights && !race->handsOff)
