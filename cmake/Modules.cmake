@@ -83,7 +83,8 @@ function(tools)
         add_executable(${name} ${sources})
         target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tools)
         target_link_libraries(${name} PRIVATE ${closure} PkgConfig::TOOL_LIBRARIES meshoptimizer::meshoptimizer)
-        target_link_options(${name} PRIVATE -Wl,--gc-sections)
+        # An identity would follow from the debug data, and change with every line of a header.
+        target_link_options(${name} PRIVATE -Wl,--gc-sections -Wl,--build-id=none)
         set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tools)
         add_custom_command(OUTPUT ${CODE_OF}/${name}
             COMMAND ${CMAKE_COMMAND} -E make_directory ${CODE_OF}
