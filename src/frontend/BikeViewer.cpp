@@ -188,7 +188,8 @@ void BikeViewer::State::Paint()
     if (!own || isPainted)
         return;
     leathers = &painter.PreviewRider(own->look);
-    shape->mesh.BindExternal(3, &painter.PreviewBike(own->livery, own->number, own->look));
+    shape->mesh.BindExternal(BikeShape::LiverySlot,
+                             &painter.PreviewBike(own->livery, own->number, own->look));
     isPainted = true;
 }
 

@@ -5,6 +5,7 @@
 // Tables, which start-up fills once out of the scripts:
 //     Teams.h, BikeModels.h, Riders.h, Liveries.h, Tracks.h
 //     RaceClasses.h      what tells the classes of bikes apart, which is fixed
+//     BikeFiles.h        what the files of a bike's shape hold
 //
 // The next race:
 //     RaceSettings.h     its rules and its weather; RaceRules.h puts them back for the one after it

@@ -294,7 +294,7 @@ void PaintBike(MeshModel& bike, std::vector<std::byte> livery)
     const int texture = bike.AddTexture(std::move(livery));
     for (MeshPiece& piece : bike.pieces)
         for (MeshLayer& layer : piece.material.layers)
-            if (layer.texture == MeshPart::External(liverySlot))
+            if (layer.texture == MeshPart::External(BikeFiles::LiverySlot))
                 layer.texture = texture;
 }
 

@@ -3,6 +3,7 @@
 #include "core/Heap.h"
 #include "files/AlignedStream.h"
 #include "files/Channels.h"
+#include "gamedata/BikeFiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "physics/Physics.h"
@@ -13,13 +14,12 @@
 #include <algorithm>
 #include <utility>
 
-/// Where the left hand holds the bike, from the rider's origin. The eighth of a bike's points is its grip; older files lack
-/// it.
+/// Where the left hand holds the bike, from the rider's origin.
 static Vector3 FindGrip(const RaceBike& bike)
 {
     Loader loader(bike.data.FindModel() + ".pivots");
-    std::array<Vector3, 8> points;
-    if (size_t(loader.BytesLeft()) < sizeof points)
+    std::array<Vector3, BikeFiles::Grip + 1> points;
+    if (size_t(loader.BytesLeft()) < sizeof points) // an older file
         return clipGrip;
     loader.Read(points.data(), sizeof points);
     return points.back() + Vector3{0, 0, halfWheelbase};

@@ -34,8 +34,8 @@ BikeShape::BikeShape(const std::string& name, Texture* parts, Texture* windscree
     Loader pivots(name + ".pivots");
     const int count = std::clamp(int(pivots.BytesLeft() / sizeof(Vector3)), Grip + 0, PointCount + 0);
     pivots.Read(points.data(), size_t(count) * sizeof(Vector3));
-    mesh.BindExternal(0, parts);
-    mesh.BindExternal(2, windscreen);
+    mesh.BindExternal(PartsSlot, parts);
+    mesh.BindExternal(WindscreenSlot, windscreen);
 }
 
 // Which files
@@ -80,7 +80,7 @@ void LoadBikeModels()
         {
             models->liveries.push_back(
                 painter.PaintBike(bike->data.FindLivery(), bike->data.bikeNumber, bike->data.appearance));
-            model->mesh.BindExternal(3, models->liveries.back().get());
+            model->mesh.BindExternal(BikeShape::LiverySlot, models->liveries.back().get());
         }
     }
 }

@@ -7,6 +7,7 @@
 //     DrawBikeGlare();                // lamps
 //     DrawWindscreens(camera);        // last, from far to near
 
+#include "gamedata/BikeFiles.h"
 #include "gamedata/BikeModels.h"
 #include "race/bike/RaceBike.h"
 #include "render/Mesh.h"
@@ -17,39 +18,10 @@
 #include <string>
 
 /// A shape, which bikes of one name share.
-struct BikeShape
+struct BikeShape : BikeFiles
 {
     /// Reads "NAME.mesh", ".bounds" and ".pivots". A damaged file ends the program with its name.
     BikeShape(const std::string& name, Texture* parts, Texture* windscreen);
-
-    enum Group
-    {
-        Body,
-        Windscreen,
-        Handlebars,
-        Forks,
-        FrontWheel,
-        Swingarm,
-        RearWheel,
-        Headlight,
-        RearLight
-    };
-    /// Places on a bike, from its position. Older files lack those behind the foot rest.
-    enum Point
-    {
-        FrontAxle,
-        RearAxle,
-        SteeringTop,
-        SteeringBottom,
-        SwingarmPivot,
-        Seat,
-        FootRest, ///< left, as the next one
-        Grip,
-        Lamp,
-        Exhaust,      ///< its end
-        OtherExhaust, ///< the same place on bikes with a single one
-        PointCount
-    };
 
     Mesh mesh;
     Vector3 minimum, maximum;

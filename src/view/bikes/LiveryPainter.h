@@ -2,7 +2,7 @@
 // Paints what players have made of their bikes and leathers: a design in their colours, the race number, and their logos.
 //
 //     LiveryPainter painter;
-//     bike.mesh.BindExternal(3, painter.PaintBike(livery, number, appearance).get());
+//     bike.mesh.BindExternal(BikeShape::LiverySlot, painter.PaintBike(livery, number, appearance).get());
 //
 // A race paints each once and keeps the texture. Menus ask for previews, half as large, as often as something changes;
 // a change of logos alone is quick.
