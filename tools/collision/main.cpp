@@ -29,6 +29,7 @@
 //
 // One call may make several: the words repeat.
 
+#include "common/ByteWriter.h"
 #include "common/Save.h"
 #include "common/SourceLines.h"
 #include "physics/CollisionFile.h"
@@ -39,13 +40,6 @@
 #include <stdexcept>
 
 using Bytes = std::vector<std::byte>;
-
-template <class Value>
-static void Append(Bytes& bytes, const Value& value)
-{
-    const auto* begin = reinterpret_cast<const std::byte*>(&value);
-    bytes.insert(bytes.end(), begin, begin + sizeof value);
-}
 
 // Ground
 
@@ -165,7 +159,7 @@ static Bytes MakeObjects(const std::filesystem::path& path)
     {
         std::string name;
         uint32_t count = 0;
-        Bytes objects;
+        ByteWriter objects;
     };
     std::vector<Type> types;
     while (source.NextLine())
@@ -179,48 +173,46 @@ static Bytes MakeObjects(const std::filesystem::path& path)
         const Vector3 place = source.Point("the place");
         const float turn = source.Number("the turn") * std::numbers::pi_v<float> / 180;
         source.EndLine();
-        Append(type->objects, place);
-        Append(type->objects, Vector3{std::sin(turn), 0, std::cos(turn)});
-        Append(type->objects, Vector3{0, 1, 0});
+        type->objects.Value(place);
+        type->objects.Value(Vector3{std::sin(turn), 0, std::cos(turn)});
+        type->objects.Value(Vector3{0, 1, 0});
         ++type->count;
     }
 
-    Bytes file;
-    Append(file, uint32_t(types.size()));
+    ByteWriter file;
+    file.U32(uint32_t(types.size()));
     for (const Type& type : types)
     {
-        for (const char c : type.name)
-            Append(file, c);
-        Append(file, '\0');
-        Append(file, type.count);
-        file.insert(file.end(), type.objects.begin(), type.objects.end());
+        file.Put(std::as_bytes(std::span(type.name.c_str(), type.name.size() + 1)));
+        file.U32(type.count);
+        file.Put(type.objects.bytes);
     }
-    return file;
+    return file.bytes;
 }
 
 // Spheres
 
 static Bytes MakeSpheres(SourceLines source)
 {
-    Bytes spheres;
+    ByteWriter spheres;
     uint32_t count = 0;
     for (bool withBones = false; source.NextLine(); ++count)
     {
-        Append(spheres, source.Point("the centre"));
-        Append(spheres, source.Number("the radius"));
+        spheres.Value(source.Point("the centre"));
+        spheres.Float(source.Number("the radius"));
         const std::string bone = source.Word();
         if (count == 0)
             withBones = !bone.empty();
         if (withBones == bone.empty() || bone.find_first_not_of("0123456789") != std::string::npos)
             source.Fail("either every sphere has the number of a bone, or none");
         if (withBones)
-            Append(spheres, uint32_t(std::stoul(bone)));
+            spheres.U32(uint32_t(std::stoul(bone)));
         source.EndLine();
     }
-    Bytes file;
-    Append(file, count);
-    file.insert(file.end(), spheres.begin(), spheres.end());
-    return file;
+    ByteWriter file;
+    file.U32(count);
+    file.Put(spheres.bytes);
+    return file.bytes;
 }
 
 static Bytes Make(const std::string& kind, const std::string& source)

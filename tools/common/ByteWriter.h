@@ -14,6 +14,12 @@ public:
     void U32(uint32_t value) { Number(value, 4); }
     void Float(float value) { Put(std::as_bytes(std::span(&value, 1))); }
     void Put(std::span<const std::byte> more) { bytes.insert(bytes.end(), more.begin(), more.end()); }
+    /// As it lies in memory.
+    template <class T>
+    void Value(const T& value)
+    {
+        Put(std::as_bytes(std::span(&value, 1)));
+    }
     template <class T>
     void Array(std::span<const T> values)
     {

@@ -3,6 +3,7 @@
 // texts SOURCES OUTPUT: makes the game's message files, one for each language, out of readable lists. A text that a
 // language lacks is taken from English.
 
+#include "common/ByteWriter.h"
 #include "common/TextList.h"
 #include "core/Language.h"
 #include "core/Texts.h"
@@ -11,12 +12,6 @@
 #include <vector>
 
 namespace fs = std::filesystem;
-
-static void Append(std::vector<std::byte>& bytes, uint32_t value)
-{
-    for (int shift = 0; shift < 32; shift += 8)
-        bytes.push_back(std::byte(value >> shift));
-}
 
 /// The count, an offset for each number from the first offset's place on, and the texts.
 static std::vector<std::byte> MakeMessageFile(const std::map<uint32_t, std::string>& texts)
@@ -29,13 +24,12 @@ static std::vector<std::byte> MakeMessageFile(const std::map<uint32_t, std::stri
         offsets[id] = count * 4 + uint32_t(characters.size());
         characters.append(text.c_str(), text.size() + 1);
     }
-    std::vector<std::byte> bytes;
-    Append(bytes, count);
+    ByteWriter file;
+    file.U32(count);
     for (const uint32_t offset : offsets)
-        Append(bytes, offset);
-    for (const char c : characters)
-        bytes.push_back(std::byte(c));
-    return bytes;
+        file.U32(offset);
+    file.Put(std::as_bytes(std::span(characters)));
+    return file.bytes;
 }
 
 /// The places where the game puts numbers and names: "%1", "%2" and so on.

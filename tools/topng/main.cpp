@@ -3,32 +3,11 @@
 //
 //     topng PICTURE.tex TARGET.png
 
-#include "files/Backends.h"
-#include "files/Channels.h"
-#include "render/Image.h"
-#include "render/TextureFiles.h"
+#include "common/ReadFiles.h"
 
-#include <fstream>
 #include <iostream>
-#include <iterator>
 #include <png.h>
 #include <stdexcept>
-
-static Image ReadTexture(const std::string& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    const std::vector<char> text(std::istreambuf_iterator<char>(file), {});
-    const auto bytes = std::as_bytes(std::span(text));
-    Loader loader(std::make_unique<MemoryLoader>(std::vector(bytes.begin(), bytes.end())));
-    TextureHeader header;
-    if (!ReadTextureHeader(loader, header))
-        throw std::runtime_error(path + " is no texture");
-    Image picture(header.type);
-    picture.Create(header.width, header.height);
-    const std::span<std::byte> pixels = picture.GetData();
-    loader.Read(pixels.data(), pixels.size());
-    return picture;
-}
 
 static void SavePng(const Image& picture, const std::string& path)
 {
