@@ -1,26 +1,11 @@
 // The tools of the data workshop tell a mistake with its file and line, and make nothing of it.
 
+#include "RunTool.h"
 #include "TestFolder.h"
-
-#include <cstdio>
-#include <cstdlib>
 
 class Workshop : public TestFolder
 {
 protected:
-    /// What a tool writes to its standard error; empty when it is content.
-    std::string Complaint(const std::string& words) const
-    {
-        FILE* const pipe = popen((BuildFolder() + "/tools/" + words + " 2>&1").c_str(), "r");
-        std::string text;
-        for (int c; (c = std::fgetc(pipe)) != EOF;)
-            text += char(c);
-        const bool failed = pclose(pipe) != 0;
-        EXPECT_EQ(failed, !text.empty()) << text;
-        return text;
-    }
-    static std::string BuildFolder() { return std::getenv("BUILD_DIR"); }
-
     /// A copy of one of the folders of assets/, in which a text was exchanged once.
     std::string Change(const std::string& folder, const std::string& file, const std::string& from,
                        const std::string& to)
@@ -67,7 +52,7 @@ TEST_F(Workshop, ScriptsHoldWhatTheGameKnows)
         const std::string file = std::string("scripts/") + c.file + ".lua";
         const std::string folder = Change("scripts", file.substr(8), c.from, c.to);
         const std::string complaint =
-            Complaint("scripts " + folder + " assets/texts " + (base / "out").string());
+            RunTool("scripts " + folder + " assets/texts " + (base / "out").string());
         EXPECT_NE(complaint.find(PlaceOf(file, c.to) + c.complaint), complaint.npos) << complaint;
     }
 }
@@ -78,7 +63,7 @@ TEST_F(Workshop, TextsKeepTheirMarkers)
     {
         const std::string file = std::string("texts/") + language + ".txt", changed = word + std::string("4");
         const std::string folder = Change("texts", file.substr(6), word + std::string("1"), changed);
-        EXPECT_TRUE(Complaint("texts " + folder + " " + (base / "out").string())
+        EXPECT_TRUE(RunTool("texts " + folder + " " + (base / "out").string())
                         .starts_with(PlaceOf(file, changed) + "its %1, %2 ... are not those of"));
     }
 }
@@ -103,7 +88,7 @@ TEST_F(Workshop, SettingsStayInTheirRanges)
     {
         Write("settings/x.params", "# a comment\n" + std::string(c.line) + "\n");
         const std::string place = (base / "settings/x.params").string() + ":2: ";
-        EXPECT_EQ(Complaint("settings " + (base / "settings").string()),
+        EXPECT_EQ(RunTool("settings " + (base / "settings").string()),
                   *c.complaint ? place + c.complaint + "\n" : "");
     }
 }
@@ -113,6 +98,6 @@ TEST_F(Workshop, ObjectsHaveAShape)
     Write("instances/cone.world", "");
     Write("ground/objects.txt", "cone 0 0 0 0\nconne 0 0 0 0\n");
     const std::string source = (base / "ground/objects.txt").string();
-    EXPECT_EQ(Complaint("collision objects " + source + " " + (base / "out").string()),
+    EXPECT_EQ(RunTool("collision objects " + source + " " + (base / "out").string()),
               source + ":2: there is no object \"conne\"\n");
 }

@@ -1,16 +1,9 @@
 // The tool that writes the physics' files, by what it has made of the test ground and by what it says.
 
+#include "RunTool.h"
 #include "TestFolder.h"
 #include "TestWorld.h"
 #include "physics/Surfaces.h"
-
-#include <cstdio>
-#include <cstdlib>
-
-static std::string BuildPath(const std::string& path)
-{
-    return std::string(std::getenv("BUILD_DIR")) + "/" + path;
-}
 
 struct TestGround : TestFolder
 {
@@ -71,17 +64,6 @@ TEST_F(TestGround, IsWalledIn)
     }
 }
 
-/// What the tool writes to its standard error; empty when it is content.
-static std::string Complaint(const std::string& words)
-{
-    FILE* pipe = popen((BuildPath("tools/collision ") + words + " 2>&1").c_str(), "r");
-    std::string text;
-    for (int c; (c = std::fgetc(pipe)) != EOF;)
-        text += char(c);
-    pclose(pipe);
-    return text;
-}
-
 using ShapeTool = TestFolder;
 
 TEST_F(ShapeTool, SaysWhereASourceIsWrong)
@@ -110,7 +92,8 @@ TEST_F(ShapeTool, SaysWhereASourceIsWrong)
     {
         Write("source", std::string_view(c.source));
         const std::string wanted = *c.complaint ? source + c.complaint + "\n" : "";
-        EXPECT_EQ(Complaint(std::string(c.kind) + " " + source + " " + result), wanted) << c.source;
+        EXPECT_EQ(RunTool(std::string("collision ") + c.kind + " " + source + " " + result), wanted)
+            << c.source;
     }
-    EXPECT_EQ(Complaint("ground nowhere " + result), "nowhere: can't be read\n");
+    EXPECT_EQ(RunTool("collision ground nowhere " + result), "nowhere: can't be read\n");
 }

@@ -1,12 +1,10 @@
 // The tool that draws the game's pictures, by the colours in its textures and by what it says.
 
+#include "RunTool.h"
 #include "TestFolder.h"
 #include "files/Backends.h"
 #include "render/Image.h"
 #include "render/TextureFiles.h"
-
-#include <cstdio>
-#include <cstdlib>
 
 class PictureTool : public TestFolder
 {
@@ -15,14 +13,7 @@ protected:
     std::string Make(const std::string& name, const std::string& drawing) const
     {
         Write(name, std::string_view(drawing));
-        const std::string command = std::string(std::getenv("BUILD_DIR")) + "/tools/pictures " +
-                                    (base / name).string() + " " + base.string() + " 2>&1";
-        FILE* const pipe = popen(command.c_str(), "r");
-        std::string said;
-        for (int c; (c = std::fgetc(pipe)) != EOF;)
-            said += char(c);
-        pclose(pipe);
-        return said;
+        return RunTool("pictures " + (base / name).string() + " " + base.string());
     }
 
     Image Read(const std::string& name) const
