@@ -53,7 +53,7 @@ void RaceBike::RecoverToTrack()
         heading = Vec3Normalise(heading - up * Dot(heading, up));
     }
     PutBack(position, heading, up);
-    computer.manoeuvre = 6;
+    computer.manoeuvre = ComputerRider::Returning;
     computer.timer = 1;
 }
 

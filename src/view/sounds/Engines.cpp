@@ -127,8 +127,7 @@ bool HeardBike::UpdateFade(const Race& race, bool leaves)
         fade = 0;
     else if (step == StartStep::Lights && fade == 0)
     {
-        const bool isPlayer = !bike->entry.IsComputer() && bike->entry.rider != BikeEntry::Rider::Ghost;
-        if (isPlayer && (bike->input.throttle > 0 || race.bikes.size() < fieldSize))
+        if (bike->entry.IsPerson() && (bike->input.throttle > 0 || race.bikes.size() < fieldSize))
             fade = change;
     }
     else if (leaves)
