@@ -111,4 +111,4 @@ struct Race
     std::unique_ptr<Challenge> challenge;
 };
 
-extern Race* race; ///< null outside one. For pages; others are given what they need
+extern Race* race; ///< null outside one. For whoever shows it; what stands below is given what it needs

@@ -15,7 +15,7 @@ enum ShaderCode : int
     SHADER_KEEP = 0, ///< the programs of the draw before
     SHADER_FLAT = 1,
     SHADER_GOURAUD = 2,  ///< vertex colours: the batch, most of the track
-    SHADER_GROUNDED = 3, ///< with a texture that lies on the ground, as the two others
+    SHADER_GROUNDED = 3, ///< the one before, with a texture that lies on the ground; so are the two others
     SHADER_WET = 4,      ///< a road that mirrors
     SHADER_WET_GROUNDED = 5,
     SHADER_SUNNY = 6, ///< a road that shines

@@ -68,7 +68,7 @@ struct BikePose
     Vector3 heading{0, 0, 1}, up{0, 1, 0};
     int blendCount = 0; ///< ticks in which it catches up with the body
 
-    Vector3 lastPosition, lastHeading, lastUp; ///< the body's place in the last tick
+    Vector3 lastPosition, lastHeading, lastUp; ///< of its centre of mass, a tick ago
     Vector3 frameMove;                         ///< the way of the last tick
     float headingChange = 0;                   ///< in the last tick, 1 minus a cosine
     std::array<Vector3, 2> wheelPoints;        ///< centres of the wheels, from the position

@@ -68,6 +68,7 @@ public:
 
     void Teleport(const Vector3& position, const Matrix3& rotation) override;
 
+    /// Also brings the wheels into exactly the state that loading will give.
     GPBikeState SaveState();
     /// Refuses a state that no bike can have, and leaves the bike as it was.
     bool LoadState(const GPBikeState& state);
