@@ -1,5 +1,6 @@
 #include "frontend/BikeViewer.h"
 
+#include "core/GameState.h"
 #include "core/Random.h"
 #include "files/Channels.h"
 #include "gamedata/Liveries.h"
@@ -31,6 +32,9 @@ static struct
     FloatTweakVariable surroundings{"frontend/mesh/bike/shinefade", 0.53f, 0, 1};
     FloatTweakVariable reflection{"frontend/mesh/bike/reflectivity", 1, 0, 1};
     IntTweakVariable alpha{"frontend/mesh/bike/alpha", 255, 0, 255};
+    BoolTweakVariable wheelsTurn{"frontend/mesh/bike/debug_spin_wheels", false};
+    FloatTweakVariable height{"frontend/mesh/standard_pos_y", -0.3687f, -1, 1}; ///< with a rider
+    FloatTweakVariable heightAlone{"frontend/mesh/riderless_bike_pos_y", -0.3687f, -1, 1};
 } tweaks;
 
 static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
@@ -56,7 +60,7 @@ struct BikeViewer::State
     void TakeBike(int model, const char* folder, const Spaghetto& name);
     void PickMovement();
     void Paint();
-    void DrawBike(float light);
+    void DrawBike(const Transform& frame, float light);
     void DrawRider(float light);
 
     Skeleton skeleton{"riders/mesh/rider.skeleton"};
@@ -195,18 +199,28 @@ void BikeViewer::State::Paint()
 
 constexpr uint32_t solid = FullMipFilter | NoFog | AlphaAtLeast(1) | 2u << 21;
 
-void BikeViewer::State::DrawBike(float light)
+void BikeViewer::State::DrawBike(const Transform& frame, float light)
 {
     const StageFunction paint =
         LightSetup::Instance().SetupBikeLighting({.shine = tweaks.shine,
                                                   .surroundings = tweaks.surroundings * light,
                                                   .reflection = tweaks.reflection * light,
                                                   .alpha = float(tweaks.alpha)});
-    for (const int group :
-         {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight, BikeShape::Handlebars,
-          BikeShape::Forks, BikeShape::Swingarm, BikeShape::FrontWheel, BikeShape::RearWheel})
+    const auto draw = [&](int group, const Transform& at)
+    {
+        SetWorldFromFrame(at);
         if (group < shape->mesh.GroupCount())
             shape->mesh.Draw(group, {solid | ReceiveModelShadow(), paint}, 2);
+    };
+    for (const int group : {BikeShape::Body, BikeShape::Headlight, BikeShape::RearLight,
+                            BikeShape::Handlebars, BikeShape::Forks, BikeShape::Swingarm})
+        draw(group, frame);
+    const float turn = tweaks.wheelsTurn ? 0.1f * float(StepCounter) : 0;
+    const auto drawWheel = [&](int group, BikeShape::Point axle) {
+        draw(group, MultiplyTransform(TurnAround(shape->points[axle], {1, 0, 0}, turn), frame));
+    };
+    drawWheel(BikeShape::FrontWheel, BikeShape::FrontAxle);
+    drawWheel(BikeShape::RearWheel, BikeShape::RearAxle);
 }
 
 void BikeViewer::State::DrawRider(float light)
@@ -255,8 +269,10 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const float distance =
         std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
     const float metre = area.Height() / (2 * half * distance); ///< in the page
+    const float level = hasRider ? tweaks.height : tweaks.heightAlone;
     const Point2 middle{(area.min.x + area.max.x) / 2, (area.min.y + area.max.y) / 2};
-    look::DrawGlow({middle.x, middle.y + 0.72f * metre}, {1.3f * metre, 0.17f * metre}, {0, 0, 0, 150});
+    look::DrawGlow({middle.x, middle.y + (0.35f - level) * metre}, {1.3f * metre, 0.17f * metre},
+                   {0, 0, 0, 150});
     End2D();
     const KeepCamera keep;
     state->Paint();
@@ -269,23 +285,23 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     SetViewportRect(x, y, width, height);
     platform::Clear({.clearDepth = true, .clearStencil = true, .stencil = shadowless});
     SetPerspectiveProjection(2 * std::atan(half * higher), aspect * higher, false, 0.1f, 50);
-    SetCameraView({0, 1.05f, -distance}, {0, 0.68f, 0}, {0, 1, 0});
+    SetCameraView({0, 0.68f, -distance}, {0, 0.31f, 0}, {0, 1, 0});
     LightSetup::Instance().SetReflectionTexture(state->sky.get()); // several viewers share the lights
     const float sun = tweaks.diffuse * light, ambient = tweaks.ambient * light;
     SetDirectionalLight(Vec3Normalise({tweaks.lightX, tweaks.lightY, tweaks.lightZ}), {sun, sun, sun},
                         {ambient, ambient, ambient});
 
-    const Transform rider{RotationFromAxisAngle({0, 1, 0}, angle), {}};
+    const Transform rider{RotationFromAxisAngle({0, 1, 0}, angle), {0, level, 0}};
     const Transform bike = MultiplyTransform({{}, {0, 0, halfWheelbase}}, rider);
-    SetWorldFromFrame(bike);
-    state->DrawBike(light);
+    state->DrawBike(bike, light);
     SetWorldFromFrame(rider);
-    if (light > 0)
+    if (hasRider && light > 0)
         DrawModelShadow([this](uint32_t word)
                         { state->shadow.DrawSkinned(state->pose.SkinMatrices(), 0, word); },
                         uint8_t(110 * light));
     SetWorldFromFrame(rider);
-    state->DrawRider(light);
+    if (hasRider)
+        state->DrawRider(light);
     SetWorldFromFrame(bike);
     const StageFunction glass = LightSetup::Instance().SetupWindscreenLighting(
         {.surroundings = 0.8f * light, .alpha = windscreenView.alpha * 255}, false);

@@ -22,6 +22,8 @@ public:
     /// A rider that a player makes, on a bike of a livery (bikeLiveries).
     void ShowOwn(const CustomRiderData& rider, int livery);
 
+    bool hasRider = true; ///< else the bike stands alone
+
     /// He stretches and rests. Two riders don't move in step: each begins somewhere in it.
     void StartAnywhere();
     void Update();

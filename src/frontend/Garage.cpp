@@ -11,6 +11,7 @@ WorkshopScreen::WorkshopScreen(PlayerProfile& player, std::string title, std::ve
     : MenuScreen(std::move(title), std::move(items)), player(player)
 {
     subtitle = player.record.name;
+    viewer.hasRider = false;
 }
 
 /// Another one may have been bought since.

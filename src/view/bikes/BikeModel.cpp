@@ -97,8 +97,7 @@ Transform FrameOf(const RaceBike& bike)
     return {{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position};
 }
 
-/// A turn about an axis through a point.
-static Transform TurnAround(const Vector3& point, const Vector3& axis, float angle)
+Transform TurnAround(const Vector3& point, const Vector3& axis, float angle)
 {
     const Matrix3 turn = RotationFromAxisAngle(axis, angle);
     return {turn, point - point * turn};
