@@ -15,6 +15,7 @@ static IntTweakVariable unselectedRed{"ui/menu/unselected_r", 210, 0, 255};
 static IntTweakVariable unselectedGreen{"ui/menu/unselected_g", 210, 0, 255};
 static IntTweakVariable unselectedBlue{"ui/menu/unselected_b", 210, 0, 255};
 static FloatTweakVariable lockDimming{"ui/menu/lock_div", 0.5f, 0, 1.0f};
+static IntTweakVariable choiceAlpha{"ui/base_screen/highlight_alpha", 255, 0, 255}; ///< side by side
 
 std::string MenuItem::RowText() const
 {
@@ -291,7 +292,7 @@ static void DrawHorizontal(ListWidget& w)
     const std::vector<float> weights = ComputeRowWeights(w);
     if (w.highlight)
         DrawBar({{origin + left - 0.022f, top}, {origin + left + wide + 0.022f, bottom}},
-                HighlightColour(w, weights), LeftStraddle | RightStraddle);
+                Faded(HighlightColour(w, weights), float(choiceAlpha) / 255), LeftStraddle | RightStraddle);
     for (size_t i = 0; i < starts.size(); ++i)
     {
         const float x = origin + starts[i];
