@@ -15,7 +15,20 @@
 
 using namespace look;
 
-constexpr float sheetSize = 0.3f; ///< of logos
+static FloatTweakVariable menuSize{"frontend/create_rider_screen/main_menu_font_size", 15, 10, 25};
+static FloatTweakVariable identityTop{"frontend/create_rider_screen/info_box_top", 0.5268f, 0, 0.75f};
+static FloatTweakVariable helmetsY{"frontend/create_rider_screen/helmet/helmet_y", 0.175f, 0, 0.75f};
+static FloatTweakVariable numbersY{"frontend/create_rider_screen/number/number_y", 0.175f, 0, 0.75f};
+static PictureStrip flagStrip{
+    {"frontend/create_rider_screen/nationality/flag_x", 0.0528f, 0, 1},
+    {"frontend/create_rider_screen/nationality/flag_y", 0.1636f, 0, 0.75f},
+    {"frontend/create_rider_screen/nationality/flag_size", 0.0681f, 0, 0.1f},
+    {"frontend/create_rider_screen/nationality/flag_grow", 0.0558f, 0, 0.1f},
+    {"frontend/create_rider_screen/nationality/flag_spacing", 0.02f, 0, 0.1f},
+    2.0f / 3,
+};
+
+constexpr float sheetSize = 0.28f; ///< of logos
 
 static std::string Numbered(TextId id, int number)
 {
@@ -49,6 +62,7 @@ RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
             .autoSpin = 0.002f};
     viewer.ShowOwn(rider, livery);
     viewer.StartAnywhere();
+    size = menuSize;
     FillRows();
 }
 
@@ -123,9 +137,25 @@ void RiderEditor::DrawLogoSheet(const Point2& at, float strength)
     DrawBoxOutline(sheet, Faded(steel, strength), 0.0015f);
 }
 
+/// Who he is, below the menu.
+void RiderEditor::DrawIdentity() const
+{
+    const Box2 box{{PanelWindow().min.x, identityTop}, {PanelWindow().max.x, contentBottom - 0.012f}};
+    DrawPanel(box);
+    constexpr float digits = 0.06f;
+    const float middle = (box.min.y + box.max.y) / 2, left = box.min.x + 0.02f;
+    const float x =
+        left + 0.02f +
+        DrawNumber(FormatText("%02d", rider.GetNumber()), {left, middle - digits / 2}, digits, paper);
+    const float room = box.max.x - 0.02f - x;
+    Print(Labelled(textTeam, rider.GetTeamName()), {x, middle - 0.016f}, text, paper, Left, room);
+    Print(CountryName(int(rider.GetCountry())), {x, middle + 0.016f}, label, quiet, Left, room);
+}
+
 void RiderEditor::DrawContent(bool hasFocus)
 {
-    constexpr float gap = 0.02f;
+    constexpr float gap = 0.015f;
+    const float panelRight = PanelWindow().max.x;
     const Point2 sheet{panelRight + gap, (topBarBottom + contentBottom - sheetSize) / 2};
     const float left = panelRight + spin.fade * (sheetSize + gap);
     viewer.ShowOwn(rider, livery);
@@ -135,57 +165,54 @@ void RiderEditor::DrawContent(bool hasFocus)
         DrawLogoSheet(sheet, std::sqrt(spin.fade));
     else
         DrawRiderBanner(rider, panelRight + 0.05f, 1 - margin);
-    if (hasFocus)
-        DrawItemsTo(panelRight);
+    if (!hasFocus)
+        return;
+    DrawItemsTo(panelRight, identityTop);
+    DrawIdentity();
 }
 
 // What the rows do
 
 void RiderEditor::ChooseHelmet()
 {
-    std::vector<std::string> names;
+    std::vector<MenuItem> rows;
     for (const HelmetData* const helmet : Helmets())
-        names.push_back(helmet->name.Text());
-    PickOne(LookupText(textHelmet), std::move(names), int(Look().helmet),
-            [this](int row) { Look().helmet = uint32_t(row); });
+        rows.push_back({.text = helmet->name.Text()});
+    PickOne(LookupText(textHelmet), std::move(rows), int(Look().helmet),
+            [this](int row) { Look().helmet = uint32_t(row); })
+        .choicesY = helmetsY;
 }
 
 void RiderEditor::ChooseNumber()
 {
     std::vector<int> free;
-    std::vector<std::string> names;
+    std::vector<MenuItem> rows;
     for (int number = 1; number < 100; ++number)
         if (!IsRaceNumberUsed(number))
         {
             free.push_back(number);
-            names.push_back(FormatText("%02d", number));
+            rows.push_back({.text = FormatText("%02d", number)});
         }
     const int before = rider.GetNumber();
     const auto found = std::find(free.begin(), free.end(), before);
     const int start = found == free.end() ? 0 : int(found - free.begin());
     PickOne(
-        LookupText(textNumber), std::move(names), start,
+        LookupText(textNumber), std::move(rows), start,
         [this, free, start, before](int row) { rider.SetNumber(row == start ? before : free[size_t(row)]); },
-        [this, free](int row) { rider.SetNumber(free[size_t(row)]); });
+        [this, free](int row) { rider.SetNumber(free[size_t(row)]); })
+        .choicesY = numbersY;
 }
 
 void RiderEditor::ChooseCountry()
 {
-    auto panel = std::make_shared<ListPanel>(*this, LookupText(textCountry), int(rider.GetCountry()));
-    panel->items = []
-    {
-        std::vector<MenuItem> rows;
-        for (int country = 0; country < countryCount; ++country)
-            rows.push_back({.text = CountryName(country)});
-        return rows;
-    };
-    panel->loadPicture = [](int row) { return LoadFlag(Country(row)); };
-    panel->chosen = [this](int row)
-    {
-        rider.SetCountry(Country(row));
-        GoBack(panelLayer);
-    };
-    Open(std::move(panel));
+    for (int country = int(flags.size()); country < countryCount; ++country)
+        flags.push_back(LoadFlag(Country(country)));
+    std::vector<MenuItem> rows;
+    for (int country = 0; country < countryCount; ++country)
+        rows.push_back({.text = CountryName(country), .picture = flags[size_t(country)].get()});
+    PickOne(LookupText(textCountry), std::move(rows), int(rider.GetCountry()), {},
+            [this](int row) { rider.SetCountry(Country(row)); })
+        .pictures = &flagStrip;
 }
 
 /// What is worn now stays in its place; the other look comes out of its own.
@@ -201,32 +228,33 @@ void RiderEditor::SwitchLook(int number)
 
 void RiderEditor::ChooseLook()
 {
-    std::vector<std::string> names;
+    std::vector<MenuItem> rows;
     for (size_t i = 0; i < player.record.appearances.size(); ++i)
-        names.push_back(Numbered(textLookNumber, int(i) + 1));
-    PickOne(LookupText(textYourRider), std::move(names), player.record.appearance,
+        rows.push_back({.text = Numbered(textLookNumber, int(i) + 1)});
+    PickOne(LookupText(textYourRider), std::move(rows), player.record.appearance,
             [this](int row) { SwitchLook(row); });
 }
 
 void RiderEditor::EnterTeam()
 {
     AskForText(
-        {.title = LookupText(textTeam), .text = rider.GetTeamName(), .maxLength = 119, .maxWidth = 0.34f},
+        std::make_shared<TextPanel>(TextPanel::Options{
+            .title = LookupText(textTeam), .text = rider.GetTeamName(), .maxLength = 119, .maxWidth = 0.34f}),
         [this](const std::string& name) { rider.SetTeamName(name); }, GetScreenInputOwner(*this));
 }
 
 // Paint
 
-static std::vector<std::string> DesignNames(bool ofBike)
+static std::vector<MenuItem> ListDesigns(bool ofBike)
 {
-    std::vector<std::string> names;
+    std::vector<MenuItem> rows;
     if (ofBike)
         for (int i = 1; i <= 9; ++i)
-            names.push_back(std::string(LookupText(textDesign)) + " " + std::to_string(i));
+            rows.push_back({.text = std::string(LookupText(textDesign)) + " " + std::to_string(i)});
     else
         for (const RiderLiveryData* const style : RiderLiveries())
-            names.push_back(style->name.Text());
-    return names;
+            rows.push_back({.text = style->name.Text()});
+    return rows;
 }
 
 void RiderEditor::EditPaint(bool ofBike)
@@ -239,7 +267,7 @@ void RiderEditor::EditPaint(bool ofBike)
 
     // Logos first: one bank on the bike, two on the leathers.
     const int banks = ofBike ? 1 : 2;
-    panel->items = [this, ofBike, design]
+    panel->items = [=, this]
     {
         const auto styles = RiderLiveries();
         const size_t style = Look().riderStyle;
@@ -250,10 +278,13 @@ void RiderEditor::EditPaint(bool ofBike)
         else
             rows.insert(rows.end(),
                         {{.text = LookupText(textChestLogos)}, {.text = LookupText(textBackLogos)}});
-        const std::vector<std::string> names = DesignNames(ofBike);
-        rows.push_back({.text = design() < names.size() ? names[design()] : LookupText(textDesign)});
+        const std::vector<MenuItem> designs = ListDesigns(ofBike);
+        rows.push_back({.text = design() < designs.size() ? designs[design()].text : LookupText(textDesign)});
         for (int i = 1; i <= 3; ++i)
-            rows.push_back({.text = Numbered(textColourNumber, i), .disabled = !ofBike && !takesColours});
+            if (const std::string name = Numbered(textColourNumber, i); ofBike || takesColours)
+                rows.push_back(ColourRow(name, colours()[size_t(i) - 1]));
+            else
+                rows.push_back({.text = name, .disabled = true});
         rows.push_back({.text = LookupText(textRandomColours), .disabled = !ofBike && !takesColours});
         rows.push_back(
             {.text = LookupText(ofBike ? textLeathersToMatch : textBikeToMatch), .disabled = !takesColours});
@@ -270,8 +301,11 @@ void RiderEditor::EditPaint(bool ofBike)
                                         : &RiderAppearance::riderBackLogos);
         const int what = row - banks; // design, three colours, random, copy
         if (what == 0)
-            return PickOne(LookupText(textDesign), DesignNames(ofBike), int(design()),
-                           [=](int style) { design() = uint32_t(style); });
+        {
+            PickOne(LookupText(textDesign), ListDesigns(ofBike), int(design()),
+                    [=](int style) { design() = uint32_t(style); });
+            return;
+        }
         if (what <= 3)
             return PickColour(
                 Numbered(textColourNumber, what), [=] { return colours()[size_t(what) - 1]; },

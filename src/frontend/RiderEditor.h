@@ -38,14 +38,15 @@ private:
     struct Panel;
     class ListPanel;
     class ColourPanel;
-    class PicturePanel;
+    class TextPanel;
     class ValuePanel;
 
     RiderAppearance& Look() { return record.appearance; }
     void FillRows();
     void Open(std::shared_ptr<Screen> panel);
-    void PickOne(std::string title, std::vector<std::string> choices, int chosen,
-                 std::function<void(int)> change, std::function<void(int)> accept = {});
+    /// How it looks can be changed in what is returned.
+    ListPanel& PickOne(std::string title, std::vector<MenuItem> choices, int chosen,
+                       std::function<void(int)> change, std::function<void(int)> accept = {});
     void PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set);
 
     void ChooseHelmet();
@@ -59,8 +60,10 @@ private:
     void EditLayer(int number, LogoBank bank);
     void PickKind(LogoLayer& logo, int last);
     void PickMirroring(LogoLayer& logo);
+    void PickPicture(LogoLayer& logo);
     void EditValues(std::string title, LogoLayer& logo, int property);
     void DrawLogoSheet(const Point2& at, float strength);
+    void DrawIdentity() const;
 
     PlayerProfile& player;
     const int livery;
@@ -79,5 +82,6 @@ private:
     LogoBank shownBank = nullptr; ///< that the logo editor works on
     int shownLayer = 0;           ///< the chosen one of them
     LogoPictures logoPictures;
-    std::vector<std::function<void()>> actions; ///< of the rows
+    std::vector<std::unique_ptr<Texture>> flags; ///< of all countries, once one is chosen
+    std::vector<std::function<void()>> actions;  ///< of the rows
 };

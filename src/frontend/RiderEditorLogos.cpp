@@ -8,6 +8,14 @@
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
 
+static PictureStrip logoStrip{
+    {"frontend/create_rider_screen/pixmap/pixmap_x", 0.0528f, 0, 1},
+    {"frontend/create_rider_screen/pixmap/pixmap_y", 0.1636f, 0, 0.75f},
+    {"frontend/create_rider_screen/pixmap/pixmap_size", 0.0681f, 0, 0.1f},
+    {"frontend/create_rider_screen/pixmap/pixmap_grow", 0.0558f, 0, 0.1f},
+    {"frontend/create_rider_screen/pixmap/pixmap_spacing", 0.02f, 0, 0.1f},
+};
+
 static LogoLayer copiedLayer;
 
 static uint8_t KindOf(const LogoLayer& layer)
@@ -69,23 +77,32 @@ enum LayerProperty
 
 void RiderEditor::PickKind(LogoLayer& logo, int last)
 {
-    std::vector<std::string> names;
+    std::vector<MenuItem> rows;
     for (int kind = 0; kind <= last; ++kind)
-        names.push_back(KindName(kind));
-    PickOne(LookupText(textShape), std::move(names), KindOf(logo),
-            [&logo](int kind) { SetKind(logo, kind); });
+        rows.push_back({.text = KindName(kind)});
+    PickOne(LookupText(textShape), std::move(rows), KindOf(logo), [&logo](int kind) { SetKind(logo, kind); });
 }
 
 void RiderEditor::PickMirroring(LogoLayer& logo)
 {
     const int before =
         (logo.kind & LogoLayer::MirrorLeftRight ? 1 : 0) + (logo.kind & LogoLayer::MirrorUpDown ? 2 : 0);
-    PickOne(LookupText(textMirrored), {"-", "<  >", "^  v", "<  >  ^  v"}, before,
+    PickOne(LookupText(textMirrored), {{"-"}, {"<  >"}, {"^  v"}, {"<  >  ^  v"}}, before,
             [&logo](int choice)
             {
                 logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
                                     (choice & 2 ? LogoLayer::MirrorUpDown : 0));
             });
+}
+
+void RiderEditor::PickPicture(LogoLayer& logo)
+{
+    std::vector<MenuItem> rows;
+    for (const PixelLogoData* const picture : PixelLogos())
+        rows.push_back({.text = picture->name.Text(), .picture = logoPictures.Find(int(rows.size()))});
+    PickOne(KindName(LogoLayer::Picture), std::move(rows), logo.picture,
+            [&logo](int picture) { logo.picture = uint8_t(picture); })
+        .pictures = &logoStrip;
 }
 
 void RiderEditor::EditLayer(int number, LogoBank bank)
@@ -128,10 +145,11 @@ void RiderEditor::EditLayer(int number, LogoBank bank)
         case LayerContent:
             if (KindOf(logo) == LogoLayer::Text)
                 return AskForText(
-                    {.title = KindName(LogoLayer::Text), .text = logo.GetText(), .maxLength = 8},
+                    std::make_shared<TextPanel>(TextPanel::Options{
+                        .title = KindName(LogoLayer::Text), .text = logo.GetText(), .maxLength = 8}),
                     [&logo](const std::string& entered) { logo.SetText(entered); },
                     GetScreenInputOwner(*this));
-            return Open(std::make_shared<PicturePanel>(*this, KindName(LogoLayer::Picture), logo));
+            return PickPicture(logo);
         default:
             return EditValues(LookupText(textColour + TextId(row) - LayerColour), logo, row);
         }

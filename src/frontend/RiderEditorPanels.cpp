@@ -11,18 +11,68 @@
 
 using namespace look;
 
+static struct
+{
+    FloatTweakVariable x{"frontend/create_rider_screen/popup_window_x", 0, 0, 1}; ///< from the margin
+    FloatTweakVariable width{"frontend/create_rider_screen/popup_window_width", 0.42f, 0, 1};
+    FloatTweakVariable gapY{"frontend/create_rider_screen/popup_window_ygap", 0.0272f, 0, 1}; ///< to the bars
+    FloatTweakVariable grey{"frontend/create_rider_screen/popup_window_col", 0.1055f, 0, 1};
+    FloatTweakVariable inset{"frontend/create_rider_screen/window_contents_y_off", 0.0264f, 0, 0.2f};
+    FloatTweakVariable textSize{"frontend/create_rider_screen/popup_textfontsize", 18, 10, 25};
+    FloatTweakVariable lettersY{"frontend/create_rider_screen/popup_window_tey", 0.102f, 0, 1};
+    FloatTweakVariable lettersSize{"frontend/create_rider_screen/popup_window_tesize", 0.3577f, 0, 1};
+    FloatTweakVariable paletteY{"frontend/create_rider_screen/color_select/color_select_y", 0.1014f, 0, 1};
+} window;
+
+/// From the window's left; as high as this share of a row, but at least so much.
+static struct
+{
+    FloatTweakVariable x{"frontend/create_rider_screen/color_box_x", 0.3319f, 0, 1};
+    FloatTweakVariable share{"frontend/create_rider_screen/color_box_height_ratio", 0.6803f, 0, 1};
+    FloatTweakVariable least{"frontend/create_rider_screen/color_box_min", 0.0165f, 0, 0.1f};
+} swatch;
+
+constexpr float insetX = 0.02f;
+
+Box2 PanelWindow()
+{
+    const float left = margin + window.x;
+    return {{left, topBarBottom + window.gapY}, {left + window.width, contentBottom - window.gapY}};
+}
+
+MenuItem ColourRow(const std::string& name, const Colour& colour)
+{
+    const auto draw = [name, colour](const Box2& row, float weight)
+    {
+        const float middle = (row.min.y + row.max.y) / 2,
+                    half = std::max<float>(swatch.least, swatch.share * row.Height()) / 2;
+        const Box2 box{{PanelWindow().min.x + swatch.x, middle - half},
+                       {PanelWindow().max.x - insetX, middle + half}};
+        Print(name, {row.min.x, middle}, window.textSize, GetMenuItemColor({}, weight), Left,
+              box.min.x - row.min.x);
+        DrawRectangle(box, {colour.red, colour.green, colour.blue});
+        DrawBoxOutline(box, Faded(paper, 0.5f), 0.001f);
+    };
+    return {.text = name, .draw = draw};
+}
+
+/// Returns the room inside. `directions`: the letter of the hint for what moves.
+static Box2 DrawWindow(const std::string& title, char directions, std::vector<Hint> more = {})
+{
+    const Box2 box = PanelWindow();
+    more.insert(more.begin(), {{'B', LookupText(textBack)}, {'A', LookupText(textSelect)}});
+    if (directions)
+        more.insert(more.begin(), {directions, LookupText(textMove)});
+    DrawPopupWindow(box,
+                    {.title = title, .hints = std::move(more), .shade = false, .colour = Grey(window.grey)});
+    const Point2 inset{insetX, popupBar + window.inset};
+    return {box.min + inset, box.max - inset};
+}
+
 RiderEditor::Panel::Panel(RiderEditor& editor, std::string title) : editor(editor), title(std::move(title))
 {
     layer = panelLayer;
     fadeIn = fadeOut = FadeSteps(8);
-}
-
-Box2 RiderEditor::Panel::DrawWindow(std::vector<Hint> hints) const
-{
-    const Box2 box{{margin, topBarBottom + 0.02f}, {panelRight, contentBottom - 0.02f}};
-    DrawPopupWindow(box, {.title = title, .hints = std::move(hints), .shade = false});
-    return {{box.min.x + 0.02f, box.min.y + popupBar + 0.015f},
-            {box.max.x - 0.02f, box.max.y - popupBar - 0.015f}};
 }
 
 // Lists
@@ -88,39 +138,53 @@ int RiderEditor::ListPanel::HandleInput(uint32_t buttons)
     return Nothing;
 }
 
-void RiderEditor::ListPanel::DrawPicture(Box2& room)
+/// The chosen one is large between its neighbours, with its name below.
+void RiderEditor::ListPanel::DrawPictures() const
 {
-    constexpr float width = 0.12f, height = 0.08f;
-    if (pictureRow != selection)
-        picture = loadPicture(selection);
-    pictureRow = selection;
-    const float left = (room.min.x + room.max.x - width) / 2;
-    if (picture)
-        DrawSpriteFull(picture.get(), {{left, room.min.y}, {left + width, room.min.y + height}});
-    room.min.y += height;
+    const PictureStrip& strip = *pictures;
+    const Box2 box = PanelWindow();
+    const int count = int(rows.size());
+    const float large = strip.size + strip.growth, pitch = strip.size + strip.gap;
+    const Point2 middle{(box.min.x + box.max.x) / 2, box.min.y + strip.y + large * strip.shape / 2};
+    const int beside = std::min(int((box.Width() / 2 - strip.x - large / 2) / pitch), (count - 1) / 2);
+    for (int i = -beside; i <= beside; ++i)
+    {
+        const float size = i == 0 ? large : strip.size,
+                    aside = i == 0 ? 0 : std::copysign(strip.growth / 2, float(i));
+        const Point2 centre = middle + Point2{float(i) * pitch + aside, 0},
+                     half{size / 2, size * strip.shape / 2};
+        DrawSpriteFull(rows[size_t((selection + i + count) % count)].picture, {centre - half, centre + half},
+                       i == 0 ? NeutralTint : Faded(NeutralTint, 0.5f));
+    }
+    Print(rows[size_t(selection)].text, {middle.x, middle.y + large / 2 + 0.03f}, window.textSize, paper,
+          Middle, box.Width() - 2 * insetX);
+    DrawScrollArrow({box.min.x + 0.025f, middle.y}, {-1, 0});
+    DrawScrollArrow({box.max.x - 0.025f, middle.y}, {1, 0});
 }
 
 void RiderEditor::ListPanel::Draw(float /*progress*/, bool hasFocus)
 {
     if (!hasFocus || rows.empty())
         return;
-    std::vector<Hint> hints = {{'B', LookupText(textBack)}, {'A', LookupText(textSelect)}};
-    if (moreHints.empty())
-        hints.insert(hints.begin(), {'u', LookupText(textMove)});
-    hints.insert(hints.end(), moreHints.begin(), moreHints.end());
-    Box2 room = DrawWindow(std::move(hints));
-    if (loadPicture)
-        DrawPicture(room);
+    const bool isHorizontal = pictures || choicesY > 0;
+    const char directions = isHorizontal ? 'l' : moreHints.empty() ? 'u' : 0;
+    const Box2 room = DrawWindow(title, directions, moreHints);
+    if (pictures)
+        return DrawPictures();
     ListWidget list{.items = rows,
                     .selection = selection,
                     .cursor = cursor,
+                    .horizontal = isHorizontal,
                     .halfWindow = rows.size() > 9 ? 4 : 0,
-                    .size = text,
+                    .size = window.textSize,
                     .growth = 0,
                     .shortest = room.Width(),
                     .longest = room.Width()};
     LayoutListWidget(list);
-    list.at = {room.min.x, (room.min.y + room.max.y - list.height) / 2};
+    if (isHorizontal) // arrows stand beside them
+        list.longest = room.Width() - 0.05f;
+    list.at = {(room.min.x + room.max.x - list.longest) / 2,
+               isHorizontal ? PanelWindow().min.y + choicesY : (room.min.y + room.max.y - list.height) / 2};
     DrawListWidget(list);
 }
 
@@ -159,58 +223,19 @@ void RiderEditor::ColourPanel::Draw(float /*progress*/, bool hasFocus)
 {
     if (!hasFocus)
         return;
-    const Box2 room =
-        DrawWindow({{'U', LookupText(textMove)}, {'B', LookupText(textBack)}, {'A', LookupText(textSelect)}});
-    const float cell = room.Width() / PaletteColumns;
-    DrawColorPalette({room.min.x, (room.min.y + room.max.y - cell * PaletteRows) / 2}, room.Width(), row,
-                     column);
+    const Box2 room = DrawWindow(title, 'U');
+    DrawColorPalette({room.min.x, PanelWindow().min.y + window.paletteY}, room.Width(), row, column);
 }
 
-// Pictures
+// Texts
 
-RiderEditor::PicturePanel::PicturePanel(RiderEditor& editor, std::string title, LogoLayer& logo)
-    : Panel(editor, std::move(title)), logo(logo), start(logo.picture)
-{
-}
-
-int RiderEditor::PicturePanel::HandleInput(uint32_t buttons)
-{
-    ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
-    const int count = int(PixelLogos().size());
-    const int step = (buttons & ButtonRight ? 1 : 0) - (buttons & ButtonLeft ? 1 : 0) +
-                     columns * ((buttons & ButtonDown ? 1 : 0) - (buttons & ButtonUp ? 1 : 0));
-    if (step != 0 && count > 0)
-    {
-        PlaySound(Sample::MenuRow);
-        logo.picture = uint8_t((logo.picture + step + columns * count) % count);
-    }
-    if (buttons & ButtonBack)
-        logo.picture = start;
-    if (buttons & (ButtonSelect | ButtonBack))
-        GoBack(layer);
-    return Nothing;
-}
-
-void RiderEditor::PicturePanel::Draw(float /*progress*/, bool hasFocus)
+void RiderEditor::TextPanel::Draw(float /*progress*/, bool hasFocus)
 {
     if (!hasFocus)
         return;
-    const Box2 room =
-        DrawWindow({{'U', LookupText(textMove)}, {'B', LookupText(textBack)}, {'A', LookupText(textSelect)}});
-    const int count = int(PixelLogos().size()), rows = (count + columns - 1) / columns;
-    const float cell = std::min(room.Width() / columns, room.Height() / float(std::max(rows, 1)));
-    const Point2 corner{(room.min.x + room.max.x - cell * columns) / 2,
-                        (room.min.y + room.max.y - cell * float(rows)) / 2};
-    for (int i = 0; i < count; ++i)
-    {
-        const bool isChosen = i == logo.picture;
-        const float gap = cell * (isChosen ? 0.04f : 0.14f);
-        const Point2 at = corner + Point2{float(i % columns), float(i / columns)} * cell;
-        const Box2 box{at + Point2{gap, gap}, at + Point2{cell - gap, cell - gap}};
-        DrawSpriteFull(editor.logoPictures.Find(i), box);
-        if (isChosen)
-            DrawBoxOutline(box, paper, 0.002f);
-    }
+    const Box2 room = DrawWindow(options.title, 'U');
+    const float left = (room.min.x + room.max.x - window.lettersSize) / 2;
+    DrawTextEntry(state, {left, PanelWindow().min.y + window.lettersY}, window.lettersSize);
 }
 
 // Values
@@ -289,8 +314,7 @@ void RiderEditor::ValuePanel::Draw(float /*progress*/, bool hasFocus)
 {
     if (!hasFocus)
         return;
-    const Box2 room = DrawWindow(
-        {{'U', LookupText(textMove)}, {'B', LookupText(textCancel)}, {'A', LookupText(textSelect)}});
+    const Box2 room = DrawWindow(title, 'U');
     Print(readout(), {(room.min.x + room.max.x) / 2, (room.min.y + room.max.y) / 2}, heading, paper, Middle,
           room.Width());
 }
@@ -303,17 +327,11 @@ void RiderEditor::Open(std::shared_ptr<Screen> panel)
         std::move(panel), [](int) {}, GetScreenInputOwner(*this));
 }
 
-void RiderEditor::PickOne(std::string title, std::vector<std::string> choices, int chosen,
-                          std::function<void(int)> change, std::function<void(int)> accept)
+RiderEditor::ListPanel& RiderEditor::PickOne(std::string title, std::vector<MenuItem> choices, int chosen,
+                                             std::function<void(int)> change, std::function<void(int)> accept)
 {
     auto panel = std::make_shared<ListPanel>(*this, std::move(title), chosen);
-    panel->items = [choices = std::move(choices)]
-    {
-        std::vector<MenuItem> rows;
-        for (const std::string& choice : choices)
-            rows.push_back({.text = choice});
-        return rows;
-    };
+    panel->items = [choices = std::move(choices)] { return choices; };
     panel->changed = std::move(change);
     if (accept)
         panel->chosen = [accept = std::move(accept)](int row)
@@ -321,7 +339,8 @@ void RiderEditor::PickOne(std::string title, std::vector<std::string> choices, i
             accept(row);
             GoBack(panelLayer);
         };
-    Open(std::move(panel));
+    Open(panel);
+    return *panel;
 }
 
 void RiderEditor::PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set)

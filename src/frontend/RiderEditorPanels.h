@@ -5,6 +5,7 @@
 #include "frontend/RiderEditor.h"
 #include "ui/Look.h"
 #include "ui/MenuList.h"
+#include "ui/TextPages.h"
 #include "ui/UiTexts.h"
 
 constexpr TextId textHelmet = 1628;
@@ -40,19 +41,27 @@ enum : TextId
     textPaste
 };
 
-constexpr float panelRight = 0.44f;
 constexpr int panelLayer = 4; ///< of all, as of texts that are typed
+
+/// All have the same.
+Box2 PanelWindow();
+/// A row of a list that shows a colour as well.
+MenuItem ColourRow(const std::string& name, const Colour& colour);
 
 /// Shows only while it is the one that listens.
 struct RiderEditor::Panel : Screen
 {
     Panel(RiderEditor& editor, std::string title);
 
-    /// Returns the room inside.
-    Box2 DrawWindow(std::vector<look::Hint> hints) const;
-
     RiderEditor& editor;
     const std::string title;
+};
+
+/// Pictures side by side, where `x` is left free on both sides of the window.
+struct PictureStrip
+{
+    FloatTweakVariable x, y, size, growth, gap; ///< the chosen one is larger
+    float shape = 1;                            ///< height by width
 };
 
 /// A list. `changed` shows what the highlight is on; going back shows the first choice again.
@@ -69,11 +78,12 @@ public:
     std::function<void(int row)> changed, chosen;
     std::function<void()> left;
     std::function<void(int row, uint32_t buttons)> more;
-    std::vector<look::Hint> moreHints;                            ///< of `more`
-    std::function<std::unique_ptr<Texture>(int row)> loadPicture; ///< shown over the list
+    std::vector<look::Hint> moreHints;      ///< of `more`
+    float choicesY = 0;                     ///< below the window's top: they stand side by side
+    const PictureStrip* pictures = nullptr; ///< shown in place of the texts
 
 private:
-    void DrawPicture(Box2& room);
+    void DrawPictures() const;
     /// Around the ends, past what can't be chosen.
     void Step(int step);
 
@@ -81,8 +91,6 @@ private:
     const int start;
     int selection;
     float cursor;
-    std::unique_ptr<Texture> picture;
-    int pictureRow = -1;
 };
 
 class RiderEditor::ColourPanel : public Panel
@@ -99,19 +107,12 @@ private:
     Colour start;
 };
 
-/// The pictures that a layer can show, side by side.
-class RiderEditor::PicturePanel : public Panel
+class RiderEditor::TextPanel : public NameEntryScreen
 {
 public:
-    PicturePanel(RiderEditor& editor, std::string title, LogoLayer& logo);
+    using NameEntryScreen::NameEntryScreen;
 
-    int HandleInput(uint32_t buttons) override;
     void Draw(float progress, bool hasFocus) override;
-
-private:
-    static constexpr int columns = 4;
-    LogoLayer& logo;
-    const uint8_t start;
 };
 
 /// One or two numbers of a layer, moved by the directions for as long as they are held, or finely by the second stick.

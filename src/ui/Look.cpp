@@ -50,7 +50,7 @@ void LoadPictures()
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
 }
 
-static Colour Grey(float level)
+Colour Grey(float level)
 {
     const auto grey = uint8_t(level * 255);
     return {grey, grey, grey};
@@ -406,7 +406,7 @@ void DrawPopupWindow(const Box2& box, const PopupStyle& style)
               width);
         body.min.y += popupBar;
     }
-    DrawRectangle(body, WindowColour());
+    DrawRectangle(body, style.colour);
     DrawBoxOutline(body, BorderColour(), borderSize);
     if (style.hints.empty())
         return;

@@ -17,6 +17,7 @@ namespace look
 constexpr Colour night{6, 8, 13}, steel{141, 155, 176}, paper{244, 241, 234};
 constexpr Colour red{240, 48, 28}, redLit{255, 95, 58}, redDusk{163, 20, 10}, redDark{92, 10, 8};
 constexpr Colour quiet{210, 210, 210}; ///< what is not selected
+Colour Grey(float level);              ///< 0 to 1
 /// Bars and popups, and the line around them.
 Colour WindowColour();
 Colour BorderColour();
@@ -162,6 +163,7 @@ struct PopupStyle
     std::string title = {};
     std::vector<Hint> hints = {}; ///< none: no bar for them either
     bool shade = true;            ///< darkens the page below
+    Colour colour = WindowColour();
 };
 void DrawPopupWindow(const Box2& box, const PopupStyle& style);
 /// How high the bar with the hints is, and the title.

@@ -103,7 +103,7 @@ std::vector<Hint> MenuScreen::Hints() const
     return hints;
 }
 
-float MenuScreen::DrawItemsTo(float right)
+float MenuScreen::DrawItemsTo(float right, float below)
 {
     ListWidget list{.items = items, .selection = selection, .cursor = cursor, .size = size};
     if (items.size() > mostRows)
@@ -114,7 +114,7 @@ float MenuScreen::DrawItemsTo(float right)
         list.shortest = std::min(right - x, list.shortest);
     }
     LayoutListWidget(list);
-    list.at = {x, ContentMiddle() - list.height / 2};
+    list.at = {x, (topBarBottom + below - list.height) / 2};
     DrawListWidget(list);
     return list.at.y + list.height;
 }

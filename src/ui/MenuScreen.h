@@ -53,6 +53,7 @@ public:
 protected:
     void DrawContent(bool hasFocus) override;
     std::vector<look::Hint> Hints() const override;
-    /// The rows up to a right edge; 0: as wide as they need. Returns where they end at the bottom.
-    float DrawItemsTo(float right);
+    /// The rows up to a right edge; 0: as wide as they need. They stand half way between the top bar and `below`.
+    /// Returns where they end at the bottom.
+    float DrawItemsTo(float right, float below = look::contentBottom);
 };

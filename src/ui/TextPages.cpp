@@ -81,10 +81,15 @@ void NameEntryScreen::Draw(float /*progress*/, bool hasFocus)
 void AskForText(const NameEntryScreen::Options& options, std::function<void(const std::string&)> entered,
                 int pad)
 {
-    const auto screen = std::make_shared<NameEntryScreen>(options);
+    AskForText(std::make_shared<NameEntryScreen>(options), std::move(entered), pad);
+}
+
+void AskForText(std::shared_ptr<NameEntryScreen> page, std::function<void(const std::string&)> entered,
+                int pad)
+{
     GoToScreen(
-        screen,
-        [page = std::weak_ptr(screen), entered = std::move(entered)](int result)
+        page,
+        [page = std::weak_ptr(page), entered = std::move(entered)](int result)
         {
             const std::shared_ptr<NameEntryScreen> entry = page.lock();
             GoBack(4);

@@ -37,6 +37,9 @@ private:
 /// `entered` learns the text; nothing happens when the player goes back.
 void AskForText(const NameEntryScreen::Options& options, std::function<void(const std::string& text)> entered,
                 int pad = -1);
+/// The same on a page that looks different.
+void AskForText(std::shared_ptr<NameEntryScreen> page, std::function<void(const std::string& text)> entered,
+                int pad = -1);
 
 /// A line for the other players of a session. Whoever draws the conversation shows it as it grows.
 constexpr size_t longestChatLine = 89; ///< bytes
