@@ -100,13 +100,6 @@ static void AskWhereToJoin()
                   });
 }
 
-static void FindGames()
-{
-    lanSearch.Begin();
-    ShowBusy(
-        LookupText(textSearching), [] { return lanSearch.IsRunning(); }, ShowSessionList);
-}
-
 // Opening
 
 /// Its rider changes bikes with the row.

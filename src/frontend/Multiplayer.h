@@ -19,6 +19,8 @@ void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack = fals
 /// Track and weather of the session's next race.
 void ChooseNextTrack(
     int championship, std::function<void()> chosen = [] {});
+/// Searches the local network and shows what is there.
+void FindGames();
 /// What the search has found.
 void ShowSessionList();
 /// Each player of this machine chooses a rider, then `chosen` follows.

@@ -12,6 +12,18 @@
 
 using namespace look;
 
+/// Of the window when there is none.
+static struct
+{
+    FloatTweakVariable gapX{"ui/network_session_screen/xgap", 0.0355f, 0, 0.3f};
+    FloatTweakVariable gapY{"ui/network_session_screen/safeygap", 0.0391f, 0, 0.1f};
+    FloatTweakVariable textGapX{"ui/network_session_screen/textxgap", 0.01f, 0, 0.3f};
+    FloatTweakVariable textGapY{"ui/network_session_screen/textygap", 0.0112f, 0, 0.3f};
+    FloatTweakVariable textSize{"ui/network_session_screen/textfontsize", 16.8f, 10, 25};
+    FloatTweakVariable choicesY{"ui/network_session_screen/menuy", 0.1939f, 0, 0.3f}; ///< below its top
+    FloatTweakVariable choicesSize{"ui/network_session_screen/menufontsize", 15.3216f, 10, 25};
+} measures;
+
 class NetworkSessionScreen : public MenuScreen
 {
 public:
@@ -20,8 +32,6 @@ public:
         extra = LookupText(textSearchHint);
         for (const FoundSession& found : lanSearch.found)
             items.push_back({found.host});
-        if (items.empty())
-            items.push_back({LookupText(textSearchAgain)});
         items.push_back({LookupText(textHostGame)});
     }
 
@@ -29,13 +39,7 @@ protected:
     void DrawContent(bool /*hasFocus*/) override
     {
         DrawItemsTo(0.60f);
-        if (lanSearch.found.empty())
-        {
-            const TextStyle style(text, quiet);
-            PrintText(LookupText(textNoGameFound), style,
-                      {{x, topBarBottom + 0.04f}, {1 - margin, ContentMiddle()}}, AlignTop | TextWrap);
-        }
-        else if (size_t(selection) < lanSearch.found.size())
+        if (size_t(selection) < lanSearch.found.size())
             DrawDetails(lanSearch.found[size_t(selection)]);
     }
 
@@ -63,32 +67,51 @@ private:
     }
 };
 
-/// The page begins anew with what is there now.
-static void SearchAgain()
+static void SayThereIsNone()
 {
-    lanSearch.Begin();
-    ShowBusy(
-        LookupText(textSearching), [] { return lanSearch.IsRunning(); },
-        []
-        {
-            GoBack();
-            ShowSessionList();
-        });
+    const float height = contentBottom - topBarBottom - 2 * measures.gapY - popupBar; // without the title
+    ShowAlert(LookupText(textNoGameFound), {LookupText(textHostInstead), LookupText(textSearchAgain)},
+              [](int answer)
+              {
+                  if (answer == 0)
+                      ChooseClass(Session::Kind::Lan);
+                  else if (answer == 1)
+                      FindGames();
+              },
+              {.mayGoBack = true,
+               .title = LookupText(textLocalGames),
+               .measures = {measures.gapX, measures.gapY, measures.textGapX, measures.textGapY,
+                            measures.textSize, height - measures.choicesY, measures.choicesSize}});
 }
 
 void ShowSessionList()
 {
+    if (lanSearch.found.empty())
+        return SayThereIsNone();
     GoToScreen(std::make_shared<NetworkSessionScreen>(),
                [](int row)
                {
                    const std::vector<FoundSession>& found = lanSearch.found;
                    if (row == Screen::Back)
                        GoBack();
-                   else if (row == Screen::Extra || (found.empty() && row == 0))
-                       SearchAgain();
+                   else if (row == Screen::Extra)
+                       FindGames();
                    else if (size_t(row) < found.size())
                        JoinGame(found[size_t(row)].ip, gamePort, found[size_t(row)].championship);
                    else
                        ChooseClass(Session::Kind::Lan);
                });
+}
+
+void FindGames()
+{
+    lanSearch.Begin();
+    ShowBusy(
+        LookupText(textSearching), [] { return lanSearch.IsRunning(); },
+        []
+        {
+            if (dynamic_cast<const NetworkSessionScreen*>(CurrentScreen(2)))
+                GoBack(); // the list begins anew with what is there now
+            ShowSessionList();
+        });
 }

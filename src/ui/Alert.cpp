@@ -13,13 +13,16 @@
 
 using namespace look;
 
-static FloatTweakVariable gapX{"ui/alert_screen/xgap", 0.17f, 0, 0.5f};
-static FloatTweakVariable gapY{"ui/alert_screen/safeygap", 0.1425f, 0, 0.375f};
-static FloatTweakVariable textGapX{"ui/alert_screen/textxgap", 0.03f, 0, 0.5f};
-static FloatTweakVariable textGapY{"ui/alert_screen/textygap", 0.0112f, 0, 0.375f};
-static FloatTweakVariable textSize{"ui/alert_screen/textfontsize", 16.8f, 0, 100};
-static FloatTweakVariable buttonsY{"ui/alert_screen/menuy", 0.088f, 0, 0.375f}; ///< above the window's bottom
-static FloatTweakVariable buttonsSize{"ui/alert_screen/menufontsize", 18, 0, 100};
+static struct
+{
+    FloatTweakVariable gapX{"ui/alert_screen/xgap", 0.17f, 0, 0.5f};
+    FloatTweakVariable gapY{"ui/alert_screen/safeygap", 0.1425f, 0, 0.375f};
+    FloatTweakVariable textGapX{"ui/alert_screen/textxgap", 0.03f, 0, 0.5f};
+    FloatTweakVariable textGapY{"ui/alert_screen/textygap", 0.0112f, 0, 0.375f};
+    FloatTweakVariable textSize{"ui/alert_screen/textfontsize", 16.8f, 0, 100};
+    FloatTweakVariable buttonsY{"ui/alert_screen/menuy", 0.088f, 0, 0.375f};
+    FloatTweakVariable buttonsSize{"ui/alert_screen/menufontsize", 18, 0, 100};
+} standard;
 
 static FloatTweakVariable saveGapX{"ui/savewarning/xgap", 0.17f, 0, 0.5f};
 static FloatTweakVariable saveGapY{"ui/savewarning/safeygap", 0.18f, 0, 0.375f};
@@ -27,11 +30,18 @@ static FloatTweakVariable saveTextGapX{"ui/savewarning/textxgap", 0.03f, 0, 0.5f
 static FloatTweakVariable saveTextGapY{"ui/savewarning/textygap", 0.0112f, 0, 0.375f};
 static FloatTweakVariable saveTextSize{"ui/savewarning/textfontsize", 16.8f, 0, 100};
 
-class AlertScreen : public Screen
+AlertMeasures StandardMeasures()
+{
+    return {standard.gapX,     standard.gapY,     standard.textGapX,   standard.textGapY,
+            standard.textSize, standard.buttonsY, standard.buttonsSize};
+}
+
+class AlertScreen : public Screen, private AlertMeasures
 {
 public:
     AlertScreen(const std::string& text, const std::vector<std::string>& buttons, AlertOptions options)
-        : text(text),
+        : AlertMeasures(options.measures),
+          text(text),
           options(std::move(options)),
           selection(this->options.selection),
           cursor(float(this->options.selection))

@@ -3,6 +3,16 @@
 
 #include "ui/Screen.h"
 
+/// Where things stand in the window.
+struct AlertMeasures
+{
+    float gapX, gapY; ///< from the page's margins and bars
+    float textGapX, textGapY, textSize;
+    float buttonsY; ///< above the window's bottom
+    float buttonsSize;
+};
+AlertMeasures StandardMeasures();
+
 struct AlertOptions
 {
     int selection = 0; ///< the button that is chosen at first: the one that loses nothing
@@ -12,6 +22,7 @@ struct AlertOptions
     int pad = -1; ///< who may answer; -1: all
     int layer = 4;
     bool isNarrated = false; ///< music and speech go on
+    AlertMeasures measures = StandardMeasures();
 };
 /// No buttons: the player reads it and goes on, which counts as 0.
 void ShowAlert(const std::string& text, const std::vector<std::string>& buttons = {},
