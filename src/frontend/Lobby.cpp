@@ -1,14 +1,13 @@
 // Where the players of a session meet between races.
 
 #include "core/Format.h"
-#include "files/Channels.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/LobbyIcons.h"
 #include "frontend/MainMenu.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/SessionOptionsPage.h"
 #include "input/Input.h"
 #include "net/NetGame.h"
-#include "render/Texture.h"
 #include "ui/MenuScreen.h"
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
@@ -25,40 +24,10 @@ static FloatTweakVariable rowsWider{"ui/lobbyscreen/menugapadjust", 0.0015f, 0, 
 static IntTweakVariable mostMissing{"ui/lobbyscreen/menumaxadjust", 8, 0, 16};
 static FloatTweakVariable scoreSize{"ui/lobbyscreen/playerscorefontsize", 14, 10, 20};
 static FloatTweakVariable nameSize{"ui/lobbyscreen/playernamefontsize", 15, 10, 20};
-static FloatTweakVariable scoreX{"ui/lobbyscreen/playerscorex", 0.1f, 0, 1};
+static FloatTweakVariable scoreX{"ui/lobbyscreen/playerscorex", 0.4443f, 0, 1}; ///< its right end
 static FloatTweakVariable statusX{"ui/lobbyscreen/playerstatusx", 0.5232f, 0, 1};
 static FloatTweakVariable iconSize{"ui/lobbyscreen/iconsize", 0.013f, 0, 0.1f};
-
-enum LobbyIcon
-{
-    InMenu,
-    InRace,
-    FinishedRace,
-    Ready,
-    Spectator,
-    Commentator,
-    LobbyIconCount
-};
-
-static int IconOf(const NetPeer& peer)
-{
-    if (peer.lobbyMark != 0)
-        return peer.lobbyMark == 3 ? Commentator : Spectator;
-    switch (peer.state)
-    {
-    case PeerState::Lobby:
-        return Ready;
-    case PeerState::Menus:
-    case PeerState::PageInRace:
-        return InMenu;
-    case PeerState::EntersRace:
-    case PeerState::BeforeStart:
-    case PeerState::Rides:
-        return InRace;
-    default:
-        return FinishedRace;
-    }
-}
+static FloatTweakVariable addressSize{"melsk/ip_font_size", 14};
 
 /// The last race's times where they make up the grid, otherwise points.
 static std::vector<Session::RosterEntry> ListPlayers()
@@ -168,13 +137,6 @@ public:
     NetworkLobbyScreen() : Page(LookupText(textMultiplayer))
     {
         skin = Skin(raceClasses[session->championship].light);
-        static constexpr const char* names[LobbyIconCount] = {"in_menu", "in_race",   "finished_race",
-                                                              "ready",   "spectator", "commentator"};
-        for (size_t i = 0; i < icons.size(); ++i)
-        {
-            Loader file(std::string("frontend/lobbyicon_") + names[i] + ".tex");
-            icons[i] = std::make_unique<Texture>(file, false);
-        }
     }
 
     void Update() override { ++steps; }
@@ -216,6 +178,7 @@ private:
     /// Down to where the others may write.
     float DrawPlayers() const
     {
+        constexpr float nameX = margin + 0.02f;
         const std::vector<Session::RosterEntry> players = ListPlayers();
         const float missing = float(std::clamp(mostRiders - int(players.size()), 0, int(mostMissing)));
         const float pitch = rowPitch + missing * rowsWider;
@@ -226,18 +189,17 @@ private:
             const float right = margin + statusX;
             DrawBar({{margin, y - 0.45f * pitch}, {right + 0.03f, y + 0.45f * pitch}}, Faded(night, 0.6f));
             DrawRectangle({{margin, y - 0.45f * pitch}, {margin + 0.006f, y + 0.45f * pitch}}, colour);
-            Print(std::to_string(player->points), {margin + scoreX - 0.01f, y}, scoreSize, steel, Right);
+            const std::string points = std::to_string(player->points);
+            Print(points, {margin + scoreX, y}, scoreSize, steel, Right);
             const bool isHost = IsShared() && peer == session->host && !player->notRacing;
-            const float nameX = margin + scoreX + 0.01f;
             Print(player->DisplayName(), {nameX, y}, nameSize, isHost ? paper : quiet, Left,
-                  right - 0.03f - nameX);
+                  margin + scoreX - Width(points, scoreSize) - 0.01f - nameX);
             if (IsShared())
-                DrawSpriteFull(icons[size_t(IconOf(*peer))].get(),
-                               {{right - iconSize, y - iconSize}, {right + iconSize, y + iconSize}});
+                icons.Draw(*peer, {right, y}, iconSize);
             y += pitch;
         }
         if (IsShared() && players.size() == 1)
-            Print(LookupText(textNobodyElse), {margin + scoreX + 0.01f, y}, label, steel);
+            Print(LookupText(textNobodyElse), {nameX, y}, label, steel);
         return y;
     }
 
@@ -270,7 +232,7 @@ private:
         if (IsShared())
             if (const uint32_t ip = session->here->address.alternate)
                 Print(LabelValue(LookupText(textYourAddress), WriteAddress({ip, 0})),
-                      {1 - margin, topBarBottom + 0.02f}, label, steel, Right);
+                      {1 - margin, topBarBottom + 0.02f}, addressSize, steel, Right);
         DrawPanel({{left, y}, {1, y + height}}, 0.7f, true);
         for (size_t i = 0; i < lines.size(); ++i)
             Print(lines[i], {left + 0.02f, y += pitch}, i == 0 ? text : label, i == 0 ? paper : quiet, Left,
@@ -286,7 +248,7 @@ private:
         DrawLines(shown, top, y);
     }
 
-    std::array<std::unique_ptr<Texture>, LobbyIconCount> icons;
+    const LobbyIcons icons;
     int steps = 0;
 };
 

@@ -3,6 +3,7 @@
 #include "core/Format.h"
 #include "core/GameState.h"
 #include "frontend/FrontendTexts.h"
+#include "frontend/LobbyIcons.h"
 #include "frontend/MenuWithRider.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
@@ -127,6 +128,20 @@ void ShowLobbyOptions()
 
 // The other players
 
+static struct
+{
+    FloatTweakVariable rowWidth{"ui/friendsscreen/highlightwidth", 0.5162f, 0.1f, 1};
+    FloatTweakVariable nameWidth{"ui/friendsscreen/friendnamewidth", 0.32f, 0.1f, 0.5f};
+    FloatTweakVariable iconGap{"ui/friendsscreen/icongap", 0, -0.1f, 0.1f};       ///< behind the name
+    FloatTweakVariable iconScale{"ui/friendsscreen/iconscale", 0.7112f, 0.1f, 2}; ///< of a row's height
+
+    // The window when nobody is there
+
+    FloatTweakVariable gapX{"ui/friendsscreen/xgap", 0.1799f, 0, 0.3f};
+    FloatTweakVariable gapY{"ui/friendsscreen/safeygap", 0.094f, 0, 0.1f};
+    FloatTweakVariable textSize{"ui/friendsscreen/textfontsize", 16.8f, 10, 25};
+} measures;
+
 static bool MayComment(const NetPeer& peer)
 {
     return peer.playerCount == 1 && !peer.players[0].flag;
@@ -211,6 +226,16 @@ static void ShowPlayerActions(uint16_t id)
                });
 }
 
+static void SayNobodyIsHere()
+{
+    AlertMeasures window = StandardMeasures();
+    window.gapX = measures.gapX;
+    window.gapY = measures.gapY;
+    window.textSize = measures.textSize;
+    ShowAlert(LookupText(textNobodyElse), {}, {},
+              {.title = LookupText(textPlayersTitle), .measures = window});
+}
+
 /// Follows who comes and goes.
 class FriendsScreen : public MenuScreen
 {
@@ -224,21 +249,41 @@ public:
     }
     int HandleInput(uint32_t buttons) override
     {
+        if (items.empty())
+        {
+            SayNobodyIsHere();
+            return Back;
+        }
         const int row = MenuScreen::HandleInput(buttons);
         return row >= 0 ? ids[size_t(row)] : row;
     }
 
 protected:
-    void DrawContent(bool hasFocus) override
+    void DrawContent(bool /*hasFocus*/) override
     {
-        MenuScreen::DrawContent(hasFocus);
-        if (items.empty())
-            look::Print(LookupText(textNobodyElse), {x, look::ContentMiddle()}, look::text, look::quiet);
-        else if (size_t(selection) < ids.size())
+        const float width = measures.rowWidth - 0.02f; // the highlight reaches out
+        ListWidget list{
+            .items = items, .selection = selection, .cursor = cursor, .shortest = width, .longest = width};
+        LayoutListWidget(list);
+        list.at = {x, look::ContentMiddle() - list.height / 2};
+        DrawListWidget(list);
+        if (size_t(selection) < ids.size())
             DrawPlayerStatus(ids[size_t(selection)]);
     }
 
 private:
+    void DrawPlayer(uint16_t id, const Box2& row, float weight) const
+    {
+        const NetPlayer* const player = session ? session->FindPlayer(id) : nullptr;
+        if (!player)
+            return;
+        const float middle = (row.min.y + row.max.y) / 2, half = measures.iconScale * row.Height() / 2;
+        look::Print(player->DisplayName(), {row.min.x, middle}, (1 + 0.3f * weight) * size,
+                    GetMenuItemColor({}, weight), look::Left, measures.nameWidth);
+        icons.Draw(*session->PeerOfPlayer(id),
+                   {row.min.x + measures.nameWidth + measures.iconGap + half, middle}, half);
+    }
+
     /// The selection stays on its player.
     void FillRows()
     {
@@ -248,7 +293,8 @@ private:
         if (session && session->active)
             for (const auto& [peer, player] : session->CollectRoster(0))
             {
-                items.push_back({player->DisplayName()});
+                items.push_back({.draw = [this, id = player->id](const Box2& row, float weight)
+                                 { DrawPlayer(id, row, weight); }});
                 ids.push_back(player->id);
             }
         const auto place = std::ranges::find(ids, selected);
@@ -257,10 +303,13 @@ private:
     }
 
     std::vector<uint16_t> ids;
+    const LobbyIcons icons;
 };
 
 void ShowSessionPlayers()
 {
-    GoToScreen(std::make_shared<FriendsScreen>(),
-               [](int id) { id > 0 && session ? ShowPlayerActions(uint16_t(id)) : GoBack(); });
+    const auto page = std::make_shared<FriendsScreen>();
+    if (page->items.empty())
+        return SayNobodyIsHere();
+    GoToScreen(page, [](int id) { id > 0 && session ? ShowPlayerActions(uint16_t(id)) : GoBack(); });
 }

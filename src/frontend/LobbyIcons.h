@@ -1,0 +1,16 @@
+#pragma once
+// What the players of a machine do just now, as a sign beside their names.
+
+#include "net/SessionData.h"
+#include "render/Texture.h"
+#include "ui/Draw2D.h"
+
+class LobbyIcons
+{
+public:
+    LobbyIcons();
+    void Draw(const NetPeer& peer, const Point2& centre, float half) const;
+
+private:
+    std::vector<std::unique_ptr<Texture>> icons;
+};
