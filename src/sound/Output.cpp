@@ -41,14 +41,6 @@ void SetOutputActive(bool active)
     isActive = active;
 }
 
-/// Peaks bend where they would be cut off. What is less loud stays as it is.
-static float BendPeak(float value)
-{
-    constexpr float most = 32767, room = 4096;
-    const float over = std::abs(value) - (most - room);
-    return over <= 0 ? value : std::copysign(most - room * room / (room + over), value);
-}
-
 void MixBlock(std::span<float> bus)
 {
     static float heardLevel = 0; // the mixer's own
@@ -58,7 +50,6 @@ void MixBlock(std::span<float> bus)
         return;
     MixVoices(bus);
     MixStreams(bus);
-    std::transform(bus.begin(), bus.end(), bus.begin(), BendPeak);
     if (change != 0)
         for (size_t i = 0; i < bus.size(); i += 2, heardLevel += change)
             bus[i] *= heardLevel, bus[i + 1] *= heardLevel;

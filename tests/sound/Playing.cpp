@@ -80,17 +80,6 @@ TEST_F(SoundPlaying, WithoutAFreeVoiceNothingIsCutOff)
     EXPECT_TRUE(StartVoice(Sample::Helicopter, {.once = true}));
 }
 
-TEST_F(SoundPlaying, PeaksBendInsteadOfBeingCutOff)
-{
-    const SoundScene race{.race = true};
-    Hear(30, race);
-    while (StartVoice(Sample::Helicopter, {.once = true}))
-        ;
-    const std::vector<float> heard = Hear(60, race);
-    EXPECT_GT(Peak(heard), 31000);
-    EXPECT_LT(Peak(heard), 32767);
-}
-
 TEST_F(SoundPlaying, RaceSoundsPauseOutsideARaceAndMenuSoundsDont)
 {
     const SoundScene race{.race = true};
