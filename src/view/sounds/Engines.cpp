@@ -75,18 +75,12 @@ HeardBike::HeardBike(const RaceBike& bike, const Camera& viewer, SoundChannel& c
     channel.Silence();
 }
 
-/// Television stands at the road with a microphone: there a bike swells as it comes and fades as it goes.
+/// Television stands at the road with a microphone: there a bike swells as it comes and fades as it goes, and is on the
+/// whole as loud as from its saddle.
 static float MicrophoneGain(const RaceBike& bike, const Camera& viewer)
 {
-    switch (viewer.mode)
-    {
-    case CameraTrackside:
-    case CameraHelicopter:
-    case CameraTolm:
-        return 6 / std::sqrt(1 + Vec3Length(bike.pose.position - viewer.position) / 20);
-    default:
-        return 1;
-    }
+    const bool films = viewer.IsBesideTrack() || viewer.mode == CameraHelicopter;
+    return films ? 6 / std::sqrt(1 + Vec3Length(bike.pose.position - viewer.position) / 20) : 1;
 }
 
 bool HeardBike::Update(const Race& race, bool leaves)
