@@ -196,8 +196,7 @@ static void UpdateCrowd(const Race& race)
     {
         const float own = CrowdAt(*bike, side), other = CrowdAt(*bike, side == Left ? Right : Left);
         around.tannoy[side].Play(
-            Sample::Tannoy, {.pitch = LoopPitch(side),
-                             .volume = std::max(float(crowdTweaks.leastTannoy), own) * TunnelDamping(*bike),
+            Sample::Tannoy, {.volume = std::max(float(crowdTweaks.leastTannoy), own) * TunnelDamping(*bike),
                              .gains = CrowdGains(side)});
         const float present = std::min(1.0f, own + other / 4);
         const float background = present - (lies ? crowdTweaks.crashBackground : 0.0f);
