@@ -234,7 +234,9 @@ void SharedSettings::TakeNewRace()
     const RiderNews& first = news[0];
     const auto isKnown = [&](const RiderNews& one)
     { return one.race == first.race && one.options <= versions[OptionsSlot]; };
-    if (first.race == 0 || first.race == session.raceId || !std::ranges::all_of(news, isKnown))
+    const auto hasRider = [](const RiderNews& one) { return one.rider.has_value(); };
+    if (first.race == 0 || first.race == session.raceId || !std::ranges::all_of(news, isKnown) ||
+        std::ranges::none_of(news, hasRider)) // there is no such race
         return;
     if (session.raceId != 0)
         session.progress = {}; // was that of the race before

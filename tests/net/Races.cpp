@@ -157,6 +157,21 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     EXPECT_GT(party[2].progress.progress, 0);
 }
 
+TEST_F(SessionRaces, NobodyIsCalledToOneWithoutRiders)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(400);
+    party[0].StartRace();
+    party[0].riders.clear();
+    party[0].spectators = {party[1].here->id};
+    party.Run(300);
+    EXPECT_EQ(party[1].call, Session::Call::None);
+    party[0].StartRace();
+    party.Run(300);
+    EXPECT_EQ(party[1].call, Session::Call::Start);
+}
+
 TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
 {
     RaceParty party(1);
