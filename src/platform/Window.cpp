@@ -30,11 +30,20 @@ static void CloseAtHangUp()
         std::signal(SIGHUP, SIG_IGN);
 }
 
+/// Where there is no desktop the library would draw into memory, for nobody. Only who asks for that gets it.
+static bool FindsDesktop()
+{
+    if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0)
+        return true;
+    SDL_SetError("No desktop was found");
+    return false;
+}
+
 bool OpenWindow(const char* title, std::string* problem)
 {
     if (window)
         return true;
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0)
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0 && FindsDesktop())
     {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
