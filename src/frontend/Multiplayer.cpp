@@ -189,7 +189,7 @@ static void EnterSessionRace()
     LeaveMenus(
         []
         {
-            if (!session)
+            if (!session || !session->active) // the host may have left meanwhile
                 return EnterLoadingState(frontendMode);
             SetUpSessionRace();
             EnterLoadingState(raceMode);

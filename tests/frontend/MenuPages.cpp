@@ -116,6 +116,24 @@ TEST_F(MenuPages, EveryWayToHostBeginsWithTheClass)
     EXPECT_EQ(Menu().items.front().text, first);
 }
 
+TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
+{
+    static int loads;
+    loads = 0;
+    EnterLoadingState = [](const MainMode&) { ++loads; };
+    SetGameStateFlags(InFrontend);
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->StartRace();
+    session->Poll(PeerState::Lobby);
+    UpdateSessionPages();
+    session->Leave();
+    Press({});
+    EXPECT_EQ(loads, 1);
+    LeaveSession();
+    SetGameStateFlags(0);
+    EnterLoadingState = nullptr;
+}
+
 TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
 {
     SetGameStateFlags(InFrontend);
