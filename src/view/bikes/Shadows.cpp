@@ -300,7 +300,7 @@ static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
     Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);
     if (way.y > 0)
         way = -way;
-    constexpr float sunRadius = 0.018f;
+    constexpr float sunRadius = 0.008f;
     static constexpr Vector3 places[] = {{1, 0, 0}, {-0.5f, 0, 0.866f}, {-0.5f, 0, -0.866f}};
     const bool isSoft = mode != StencilNone && ScaleForViewCount(lod.shadowBias, 1) > 75;
     const int layers = isSoft ? int(std::size(places)) : 1;
