@@ -90,8 +90,19 @@ void AddHands(BikeParts& parts, const BikeFile& bike)
         parts.Add(part);
     };
     add(Finish::Leather, [=](const Vector3& q)
-        { return Joined(Hand(q), sleeve(q, 0.004f, 0.095f, 0.0335f, 0.0480f), 0.014f); });
-    add(Finish::Leather, [=](const Vector3& q) { return sleeve(q, 0.05f, 0.32f, 0.0400f, 0.0560f); });
+        { return Joined(Hand(q), sleeve(q, 0.004f, 0.095f, 0.0335f, 0.0500f), 0.014f); });
+    add(Finish::Suit, [=](const Vector3& q) { return sleeve(q, 0.05f, 0.32f, 0.0400f, 0.0560f); });
+    // The cuff: five plates before a hard rim
+    add(Finish::Suit,
+        [=](const Vector3& q)
+        {
+            const Vector3 back = Vec3Normalise(Vector3{0, 1, 0} - arm * arm.y), p = q - wrist,
+                          across = p - arm * Dot(p, arm);
+            const float round = std::atan2(Dot(across, Cross(arm, back)), Dot(across, back)),
+                        gap = (std::fabs(std::remainder(round, 1.2566f)) - 0.55f) * Vec3Length(across);
+            return Common(sleeve(q, 0.042f, 0.086f, 0.0440f, 0.0520f), gap, 0.003f);
+        });
+    add(Finish::WheelColour, [=](const Vector3& q) { return sleeve(q, 0.087f, 0.096f, 0.0515f, 0.0525f); });
     // Armour behind the knuckles, and the strap
     add(Finish::Carbon,
         [=](const Vector3& q)
@@ -99,12 +110,17 @@ void AddHands(BikeParts& parts, const BikeFile& bike)
             const float knuckles = Block(q, {-0.001f, 0.050f, -0.017f}, {0.039f, 0.030f, 0.015f}, 0.010f);
             return Common(Hand(q) - 0.0040f, knuckles, 0.004f);
         });
-    // A panel on the back of the hand. The rider sees no wheel, so its colour is free for that.
-    add(Finish::WheelColour,
-        [=](const Vector3& q)
-        {
-            const float panel = Block(q, {-0.001f, 0.045f, -0.050f}, {0.027f, 0.030f, 0.013f}, 0.009f);
-            return Common(Hand(q) - 0.0022f, panel, 0.003f);
-        });
-    add(Finish::Plastic, [=](const Vector3& q) { return sleeve(q, 0.018f, 0.042f, 0.0395f, 0.0432f); });
+    // Panels on the back of the hand. The rider sees no wheel, so its colour is free for that.
+    const auto addPanel = [=](Finish finish, float ahead, const Vector3& half)
+    {
+        add(finish,
+            [=](const Vector3& q)
+            {
+                const float panel = Block(q, {-0.001f, 0.045f, ahead}, half, 0.007f);
+                return Common(Hand(q) - 0.0022f, panel, 0.003f);
+            });
+    };
+    addPanel(Finish::WheelColour, -0.050f, {0.027f, 0.030f, 0.013f});
+    addPanel(Finish::Suit, -0.074f, {0.023f, 0.034f, 0.0085f});
+    add(Finish::Plastic, [=](const Vector3& q) { return sleeve(q, 0.020f, 0.036f, 0.0395f, 0.0425f); });
 }
