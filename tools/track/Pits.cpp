@@ -146,6 +146,13 @@ void Scenery::BuildPits(const Thing& thing)
     AddFace(ends, at(half, ceiling, 0), at(half, ceiling, -depth), at(half, -1, -depth), at(half, -1, 0),
             livery.light, 4);
     AddControlTower(scene, livery, base.At({half + 6.5f, 0, -5}));
+    for (double along = from; along < to; along += 5.6)
+    {
+        Shape& sign = scene.Add("boards");
+        sign.casts = false;
+        AddSign(sign, Facing(along, thing.side, Roadside::pitWall), 0, 2.6f, 0.37f, 1.0f, 0.02f,
+                int(Chance(int(along / 17), 1, 179) * 7.99f));
+    }
     for (double along = from + 8; along < to - 8; along += 13)
     {
         const Frame stand = Facing(along, thing.side, Roadside::pitWall + 1.6);
