@@ -196,20 +196,15 @@ void Scenery::BuildSpectators(const Thing& thing)
 {
     const int rows = int(thing.Number("rows", 4));
     for (int row = 0; row < rows; ++row)
-        for (double along = From(thing) + 2 * Chance(row, 1, 430); along < To(thing); along += 2.2)
+        for (double along = From(thing); along < To(thing); along += 0.8)
         {
             const int seed = int(along * 5) + 7919 * row;
-            if (Noise(along / 14, row * 0.7, 431) < -0.15 || Chance(seed, 2, 430) < 0.15f)
+            if (Noise(along / 14, row * 0.7, 431) < -0.15 || Chance(seed, 2, 430) < 0.3f)
                 continue;
-            const double away = Away(thing, along, 4) + 1.8 * row + Chance(seed, 3, 430);
-            const Frame frame = Facing(along, thing.side, away);
-            Shape& people = scene.Add("people", Layer::MoreCrowd);
-            people.casts = false;
-            people.lighting = Lighting::Foliage;
-            constexpr float wide = 1.1f, high = 1.72f, seat = 1 / 19.0f; // four out of the row's people
-            const float first = seat * float(int(Chance(seed, 4, 430) * 19));
-            AddPicture(people, frame.Place({wide, high, 0}), frame.Place({-wide, high, 0}),
-                       frame.Place({-wide, 0, 0}), frame.Place({wide, 0, 0}), {first, 0},
-                       {first + 4 * seat, 1}, {});
+            const double away = Away(thing, along, 4) + 1.8 * (row + Chance(seed, 3, 430));
+            const float kind = Chance(seed, 4, 430);
+            AddPerson(Facing(along, thing.side, away).origin, kind < 0.7f    ? Spectator + int(kind * 5.7f)
+                                                              : kind < 0.85f ? Guest
+                                                                             : LastGuest);
         }
 }
