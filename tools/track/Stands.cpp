@@ -137,17 +137,23 @@ void Stand::AddRoof(const std::vector<Frame>& way)
     AddPost(mast, at(back + 0.7f, over - 2.4f), at(middle, over + 0.2f), 0.11f, 0.09f, 5, steel, false);
 }
 
-/// Closes an end.
+/// Closes an end: concrete below a painted parapet.
 void Stand::AddCheek(const Frame& frame, bool atEnd)
 {
     Shape& cheek = scene.Add("plain");
-    const auto addWall = [&](float x0, float x1, float high0, float high1)
+    const auto addFace =
+        [&](float x0, float x1, float low0, float low1, float high0, float high1, const Tint& tint)
     {
         const Vector3 a = frame.Place({x0, high0, 0}), b = frame.Place({x1, high1, 0}),
-                      c = frame.Place({x1, -1.5f, 0}), d = frame.Place({x0, -1.5f, 0});
+                      c = frame.Place({x1, low1, 0}), d = frame.Place({x0, low0, 0});
         const bool looksAhead = Dot(Cross(c - a, b - a), frame.ahead) > 0;
-        looksAhead == atEnd ? AddFace(cheek, a, b, c, d, livery.light)
-                            : AddFace(cheek, b, a, d, c, livery.light);
+        looksAhead == atEnd ? AddFace(cheek, a, b, c, d, tint) : AddFace(cheek, b, a, d, c, tint);
+    };
+    const auto addWall = [&](float x0, float x1, float high0, float high1)
+    {
+        constexpr float painted = 1.1f;
+        addFace(x0, x1, -1.5f, -1.5f, high0 - painted, high1 - painted, concrete * 0.8f);
+        addFace(x0, x1, high0 - painted, high1 - painted, high0, high1, livery.main);
     };
     const auto parapet = [](int row) { return frontWall + 0.9f + rowRise * float(row); };
     const auto depth = [](int row) { return row ? 0.12f + rowDepth * float(row) : 0; };
