@@ -66,10 +66,10 @@ void Stand::AddPeople(const std::vector<Frame>& way, double along)
 {
     // Those who cheer for the same rider sit together.
     const Tint fans[] = {{},
-                         Mix({}, livery.main * 1.9f, 0.42f),
+                         Mix({}, livery.main * 1.9f, 0.25f),
                          {},
-                         Mix({}, livery.accent * 1.25f, 0.5f),
-                         Mix({}, livery.warning * 1.4f, 0.42f)};
+                         Mix({}, livery.accent * 1.25f, 0.28f),
+                         Mix({}, livery.warning * 1.4f, 0.22f)};
     const Tint& block = fans[int(Chance(int(along / 27), 2, 32) * 4.99f)];
     const auto addStrip = [&](Shape& strip, const Vector3& low, const Vector3& high, float shift, float tall)
     {
@@ -83,7 +83,7 @@ void Stand::AddPeople(const std::vector<Frame>& way, double along)
                            .normal = Vec3Normalise(way[i].Way({-0.8f, 0.6f, 0})),
                            .texture = {(float(along) + run + shift) / peopleRepeat, upper ? 0 : tall},
                            .light = {},
-                           .tint = block});
+                           .tint = block * 0.82f}); // or white shirts in the sun would burn out
             if (const int last = 2 * int(i); i)
                 strip.Quad(last - 2, last - 1, last + 1, last);
         }
