@@ -238,15 +238,15 @@ static void DrawShadeBelowBikes(const Camera& camera)
             continue;
         const float share = std::min((far - distance) / 15, 1.0f);
         const auto& wheels = bike.physics->body.wheels;
+        // Flat on the road, however the bike leans and dives: else the road would cut through it.
+        const Matrix3& ground = bike.physics->body.groundFrame;
+        const Vector3 &aside = ground.row[0], &ahead = ground.row[2];
         for (int i = 0; i < 2; ++i)
             if (wheels[size_t(i)].onGround)
-                DrawSpot(GetWheelContactPoint(bike, i), bike.pose.heading * 0.38f, bike.Side() * 0.20f, eye,
-                         220 * share);
+                DrawSpot(GetWheelContactPoint(bike, i), ahead * 0.38f, aside * 0.20f, eye, 220 * share);
         if (wheels[0].onGround && wheels[1].onGround)
-            DrawSpot((GetWheelContactPoint(bike, 0) + GetWheelContactPoint(bike, 1)) * 0.5f,
-                     bike.pose.heading * 1.4f,
-                     Cross(bike.physics->body.groundFrame.row[1], bike.pose.heading) * 0.75f, eye,
-                     200 * share);
+            DrawSpot((GetWheelContactPoint(bike, 0) + GetWheelContactPoint(bike, 1)) * 0.5f, ahead * 1.4f,
+                     aside * 0.75f, eye, 200 * share);
     }
     FlushBatch();
 }
