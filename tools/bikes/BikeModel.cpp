@@ -225,7 +225,7 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
     };
     for (const auto& [group, wrapping] :
          {Group{BodyGroup, {0.010f, 0.014f, 1000}}, Group{BarGroup, {0.006f, 0.010f, 100}},
-          Group{ForkGroup, {0.008f, 0.010f, 240}}, Group{SwingarmGroup, {0.010f, 0.012f, 180}}})
+          Group{ForkGroup, {0.008f, 0.008f, 400}}, Group{SwingarmGroup, {0.010f, 0.012f, 180}}})
     {
         const BikeParts moved = Take(parts, [group](const auto& part) { return part.group == group; });
         model.AddWrapped(WrapVisibly(moved, wrapping), moved, group);
