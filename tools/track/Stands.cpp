@@ -69,7 +69,7 @@ void Stand::AddPeople(const std::vector<Frame>& way, double along)
                          Mix({}, livery.main * 1.9f, 0.25f),
                          {},
                          Mix({}, livery.accent * 1.25f, 0.28f),
-                         Mix({}, livery.warning * 1.4f, 0.22f)};
+                         Mix({}, livery.warning * 1.4f, 0.1f)};
     const Tint& block = fans[int(Chance(int(along / 27), 2, 32) * 4.99f)];
     const auto addStrip = [&](Shape& strip, const Vector3& low, const Vector3& high, float shift, float tall)
     {
