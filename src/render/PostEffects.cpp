@@ -201,16 +201,14 @@ public:
     /// For this frame; null when nothing is to be mixed, or when there is no target for it.
     RenderTarget* Next(std::span<const ViewPassRecord> views)
     {
-        hasFrameBefore = isUsed;
+        const bool wasUsed = isUsed;
         isUsed = std::any_of(views.begin(), views.end(), MixesWithFrameBefore);
         if (!isUsed)
             return nullptr;
         const int width = currentMode.width, height = currentMode.height;
         if (target.surface.Layout().width != width || target.surface.Layout().height != height)
-        {
             target.SetLayout({.width = width, .height = height});
-            hasFrameBefore = false;
-        }
+        hasFrameBefore = !std::exchange(target.isBlank, false) && wasUsed;
         return target.surface ? &target : nullptr;
     }
 

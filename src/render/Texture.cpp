@@ -128,6 +128,7 @@ void RenderTarget::Restore()
     flags &= ~(TextureLevelsMask | 0x10000u);
     if (layout.width == 0 || layout.height == 0 || surface)
         return;
+    isBlank = true;
     const PixelFormat format = layout.lowPrecision ? PixelFormat::X1R5G5B5 : PixelFormat::A8R8G8B8;
     surface = Surface({.width = layout.width,
                        .height = layout.height,

@@ -95,6 +95,8 @@ public:
 
     const platform::Surface* Depth() const { return depth ? &depth : nullptr; }
 
+    bool isBlank = true; ///< made anew: what was drawn is lost. Whoever builds upon it asks, and clears this.
+
 private:
     RenderTargetLayout layout;
     platform::Surface depth;

@@ -117,6 +117,10 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
                 Fill(0, 0, 64, 64, 0xFF000000);
             });
         EXPECT_COLOUR(50, 62, 0x100822) << "nothing is left of the white";
+        ResetDevice();
+        colour = 0xFF80C040;
+        Draw(drawViews);
+        EXPECT_COLOUR(30, 32, 0x80C040) << "the frame before went with the device";
         EXPECT_TRUE(GetViewPassRecords().empty());
     }
     dx.pixelShader = true;

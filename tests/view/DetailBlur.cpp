@@ -127,6 +127,9 @@ TEST_F(DetailBlurPass, MixesTheNearestDirectionsAndTheGrain)
     EXPECT_COLOUR(8, 60, 0x0000FF);
     EXPECT_COLOUR(15, 10, 0x0000FF);
     EXPECT_COLOUR(16, 10, 0xFF0000);
+    EXPECT_FALSE(detail.IsBlank());
+    ResetDevice();
+    EXPECT_TRUE(detail.IsBlank()) << "an eighth would leave the others black";
 }
 
 TEST_F(DetailBlurPass, ATrackWithoutPicturesKeepsItsGrain)

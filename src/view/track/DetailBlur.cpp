@@ -153,4 +153,5 @@ void DetailBlur::RenderDetailBlur(const Blur& blur, int frame, bool all)
     }
     nextDraw.state.clip = false;
     UpdateMipBias(0);
+    target->isBlank = false;
 }

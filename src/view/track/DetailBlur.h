@@ -47,6 +47,9 @@ public:
     /// `frame` counts drawn frames; `all` draws the whole target at once.
     void RenderDetailBlur(const Blur& blur, int frame, bool all);
 
+    /// Nothing was drawn yet, or a lost device took it.
+    bool IsBlank() const { return target && target->isBlank; }
+
     const RenderTarget* Target() const { return target.get(); }
     const Vector3& Colour() const { return colour; }
 

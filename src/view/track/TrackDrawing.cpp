@@ -89,6 +89,8 @@ void CullTrackSectors(TrackModel& track, const Camera& camera)
 void BlurTrackGrain(TrackModel& track, const Camera& camera)
 {
     FxAmortizer& skipper = FxAmortizer::Instance();
+    if (track.grain.IsBlank())
+        skipper.Reset();
     const Blur blur = FindBlur({.travel = camera.positionDelta,
                                 .turn = camera.forwardDelta,
                                 .turnScale = camera.zoom,
