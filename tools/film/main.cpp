@@ -59,6 +59,7 @@
 #include "platform/Graphics.h"
 #include "platform/Window.h"
 #include "race/Race.h"
+#include "render/Bloom.h"
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
 #include "view/cameras/Camera.h"
@@ -312,6 +313,7 @@ static void ResizeScreen(int width, int height)
     vmode.height.SetClamped(height);
     if (!SetVideoMode())
         throw std::runtime_error("the screen can't be so large");
+    CreatePostEffectTargets(); // in a player's game the size stays
 }
 
 /// The words of a script, one after the other.
