@@ -1,5 +1,25 @@
 // Passes over the whole picture.
 
+#define ahead c[29].xy  // where the camera flies to
+#define smearing c[29].z // how far things beside its way come in a frame; 0: the picture is shown as it is
+
+// A finished picture at speed. Things beside the way are drawn out; the road below and whoever rides along stay sharp.
+vec3 Scene(sampler2D picture, vec4 at)
+{
+    if (smearing == 0.0)
+        return texture(picture, at.xy).rgb;
+    vec2 size = vec2(textureSize(picture, 0)), away = at.xy - ahead, far = away * vec2(size.x / size.y, 1.0);
+    float beside = smoothstep(-0.45, -0.2, -far.y / max(abs(far.x), 0.001));
+    vec2 way = away * length(far) * smearing * beside;
+    if (dot(way * size, way * size) < 1.0)
+        return texture(picture, at.xy).rgb;
+    float chance = fract(52.9829 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))));
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 8; ++i)
+        sum += texture(picture, at.xy - way * (float(i) + chance) / 8.0).rgb;
+    return sum / 8.0;
+}
+
 // ---- Bloom -----------------------------------------------------------------------------------------------------
 
 #define threshold c[0].x
@@ -31,7 +51,7 @@ vec4 bloom_blur()
 // Glow fills up what is missing to full light: bright places keep their colours.
 vec4 bloom_combine()
 {
-    vec3 scene = texture(stage0, place[0].xy).rgb;
+    vec3 scene = Scene(stage0, place[0]);
     vec3 glow = clamp(texture(stage1, place[1].xy).rgb * glowScale, 0.0, 1.0);
     return vec4((scene + glow * (1.0 - scene)) * Tint(), colour[0].a);
 }
@@ -112,7 +132,7 @@ vec4 dot3()
 // The finished scene: tinted by the vertex colour, its alpha laying it over the frame before.
 vec4 tex_gouraudalpha_rgb()
 {
-    return vec4(texture(stage0, place[0].xy).rgb * Tint(), colour[0].a);
+    return vec4(Scene(stage0, place[0]) * Tint(), colour[0].a);
 }
 
 vec4 tex_grain()

@@ -166,6 +166,21 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
     return layers;
 }
 
+static void SetSmear(const Smear& smear)
+{
+    const Vector4 value{smear.ahead.u, smear.ahead.v, smear.length, 0};
+    SetPixelConstants(29, {&value, 1});
+}
+
+/// The same in the coordinates of the scene's target.
+static Smear PlaceSmear(const Texture& target, const ViewPassRecord& record)
+{
+    const TexturePoint used = UsedPart(target);
+    return {{(record.x + record.smear.ahead.u * record.width) * used.u,
+             (record.y + record.smear.ahead.v * record.height) * used.v},
+            record.smear.length / (record.height * used.v)};
+}
+
 static bool MixesWithFrameBefore(const ViewPassRecord& record)
 {
     return record.blur > 0 || record.haze.strength > 0;
@@ -189,8 +204,10 @@ static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mi
         return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
                      NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
+    SetSmear(PlaceSmear(target, record));
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
     FlushBatch();
+    SetSmear({});
 }
 
 /// Where views are mixed with the frame before. The back buffer won't do: speed and times were drawn over it,

@@ -21,12 +21,21 @@ struct FilmGrain
     float multiply = 0, add = 0; ///< how much it does to dark and bright places
 };
 
+/// While the camera flies ahead, what stands beside its way is drawn out, or the frames that are mixed would show it
+/// several times.
+struct Smear
+{
+    TexturePoint ahead; ///< where the camera flies to, from 0, 0 at the top left of the view
+    float length = 0;   ///< as a share of the view's height, that far away from there; 0: none
+};
+
 /// How one view gets to the screen.
 struct ViewPassRecord
 {
     float x = 0, y = 0, width = 1, height = 1; ///< of the screen
     float red = 1, green = 1, blue = 1;        ///< factors of its light, up to 2
     int blur = 0;                              ///< how much of the frame before stays, from 0 to 255
+    Smear smear{};                             ///< with `blur`
     HeatHaze haze{};
     FilmGrain grain{}; ///< in races
 };

@@ -3,6 +3,7 @@
 #include "core/Heap.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
+#include "render/DisplaySettings.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
 #include "render/TextureStages.h"
@@ -36,6 +37,9 @@
 #include "view/track/LessonGuides.h"
 #include "view/track/LooseObjects.h"
 #include "view/track/TrackDrawing.h"
+
+#include <algorithm>
+#include <cmath>
 
 static TrackModel* track;
 
@@ -149,6 +153,19 @@ static void ShowMirror(const Camera& camera)
 /// Projection and view of each picture, for what lies over it when it is finished.
 static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> seenAs;
 
+/// For what stands beside the way at a middling distance. Where the road isn't blurred, its sides aren't either.
+static Smear FindSmear(const Camera& camera)
+{
+    const Vector3 move = camera.positionDelta;
+    const float way = Vec3Length(move);
+    if (camera.blur == 0 || !detailBlurOn || std::fabs(Dot(move, camera.forward)) <= 0.8f * way)
+        return {};
+    constexpr float far = 1000, aside = 24;
+    const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
+    return {{0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
+            way / (aside * camera.zoom) * std::min(float(camera.blur) / 100, 1.0f)};
+}
+
 void DrawView(Camera& own)
 {
     own.ApplyView();
@@ -157,6 +174,7 @@ void DrawView(Camera& own)
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
     ViewPassRecord& record = GetViewPassRecords().back();
+    record.smear = FindSmear(camera);
     record.haze = ComputeHeatHaze(camera, GetHazeSource(camera));
     record.grain = FilmGrainEffect::Instance().GetGrain();
     BlurTrackGrain(*track, camera);

@@ -126,6 +126,28 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
     dx.pixelShader = true;
 }
 
+/// A sign to the upper right leaves no gap on the way that it comes in a frame.
+TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
+{
+    Draw(
+        []
+        {
+            ViewPassRecord& view = AddViewPassRecord();
+            view.blur = 1;
+            view.smear = {{0.5f, 0.5f}, 1};
+            Fill(0, 0, 64, 64, 0xFF000000);
+            Fill(48, 0, 4, 64, 0xFFFFFFFF);
+        });
+    const auto light = [&](int x, int y) { return Pixel(x, y) & 0xFF; };
+    for (int x = 50; x < 58; ++x)
+        EXPECT_GT(light(x, 31), 20) << x;
+    EXPECT_EQ(light(44, 31), 0);
+    EXPECT_COLOUR(50, 60, 0xFFFFFF) << "the road";
+    EXPECT_COLOUR(54, 60, 0x000000);
+    Draw([] { Fill(0, 0, 64, 64, 0xFF000000), Fill(48, 0, 4, 64, 0xFFFFFFFF); });
+    EXPECT_COLOUR(54, 31, 0x000000) << "the next one stands still";
+}
+
 TEST_F(PostEffects, WhatIsDrawnOverTheFinishedPictureStays)
 {
     Draw(
