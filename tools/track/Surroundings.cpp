@@ -264,6 +264,9 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         // Only what is really bright glows.
         text += isNight ? "display/bloom/pc/color_threshold = 0.55\ndisplay/bloom/pc/color_scale = 0.8\n"
                         : "display/bloom/pc/color_threshold = 0.8\ndisplay/bloom/pc/color_scale = 0.35\n";
+        // Lamps light up the road and who rides there, but little of the air above it.
+        for (const char* const kind : {"spray", "smoke"})
+            text += std::string("particles/") + kind + "/color/val_scale = " + (isNight ? "0.45\n" : "1\n");
         // Only the sun glitters on the sea; the moon does so faintly.
         text += "display/water_reflection/sun_strength = ";
         text += weather > 0 ? "0\n" : isNight ? "0.12\n" : "1.1\n";
