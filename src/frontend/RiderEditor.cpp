@@ -25,7 +25,6 @@ static PictureStrip flagStrip{
     {"frontend/create_rider_screen/nationality/flag_size", 0.0681f, 0, 0.1f},
     {"frontend/create_rider_screen/nationality/flag_grow", 0.0558f, 0, 0.1f},
     {"frontend/create_rider_screen/nationality/flag_spacing", 0.02f, 0, 0.1f},
-    2.0f / 3,
 };
 
 constexpr float sheetSize = 0.28f; ///< of logos

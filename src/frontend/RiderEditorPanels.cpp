@@ -145,14 +145,13 @@ void RiderEditor::ListPanel::DrawPictures() const
     const Box2 box = PanelWindow();
     const int count = int(rows.size());
     const float large = strip.size + strip.growth, pitch = strip.size + strip.gap;
-    const Point2 middle{(box.min.x + box.max.x) / 2, box.min.y + strip.y + large * strip.shape / 2};
+    const Point2 middle{(box.min.x + box.max.x) / 2, box.min.y + strip.y + large / 2};
     const int beside = std::min(int((box.Width() / 2 - strip.x - large / 2) / pitch), (count - 1) / 2);
     for (int i = -beside; i <= beside; ++i)
     {
         const float size = i == 0 ? large : strip.size,
                     aside = i == 0 ? 0 : std::copysign(strip.growth / 2, float(i));
-        const Point2 centre = middle + Point2{float(i) * pitch + aside, 0},
-                     half{size / 2, size * strip.shape / 2};
+        const Point2 centre = middle + Point2{float(i) * pitch + aside, 0}, half{size / 2, size / 2};
         DrawSpriteFull(rows[size_t((selection + i + count) % count)].picture, {centre - half, centre + half},
                        i == 0 ? NeutralTint : Faded(NeutralTint, 0.5f));
     }

@@ -61,7 +61,6 @@ struct RiderEditor::Panel : Screen
 struct PictureStrip
 {
     FloatTweakVariable x, y, size, growth, gap; ///< the chosen one is larger
-    float shape = 1;                            ///< height by width
 };
 
 /// A list. `changed` shows what the highlight is on; going back shows the first choice again.
