@@ -158,8 +158,7 @@ void RiderEditor::DrawContent(bool hasFocus)
     const Point2 sheet{panelRight + gap, (topBarBottom + contentBottom - sheetSize) / 2};
     const float left = panelRight + spin.fade * (sheetSize + gap);
     viewer.ShowOwn(rider, livery);
-    viewer.Draw({{left, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}}, spin.angle,
-                spin.zoom);
+    viewer.Draw(RiderStage(left, ScreenRight()), spin.angle, spin.zoom);
     if (shownBank && spin.fade > 0.05f)
         DrawLogoSheet(sheet, std::sqrt(spin.fade));
     else

@@ -15,10 +15,42 @@
 
 using namespace look;
 
-constexpr TextId textPlayerChoose = 825, textTurn = 827, textChoose = 828;
+constexpr TextId textPlayerChoose = 825, textTurn = 827, textChoose = 828, textOtherRider = 830;
 constexpr TextId ratingTexts[] = {1736, 1737, 1738, 1739}; ///< cornering, braking, top speed, acceleration
 
-constexpr float panelRight = 0.44f;
+/// The panel with who he is. Places count from its corner.
+static struct
+{
+    FloatTweakVariable y{"frontend/rider_select/rider_info_box_y", 0.0099f, 0, 0.75f}; ///< below the title
+    FloatTweakVariable width{"frontend/rider_select/rider_info_width", 0.4048f, 0, 1};
+    FloatTweakVariable height{"frontend/rider_select/rider_info_height", 0.3976f, 0, 0.75f};
+    FloatTweakVariable moreHeight{"frontend/rider_select/rider_info_extra_height", 0.0231f, 0, 0.75f};
+    FloatTweakVariable faceX{"frontend/rider_select/face_x", 0.0447f, 0, 1};
+    FloatTweakVariable faceY{"frontend/rider_select/face_y", 0.0149f, 0, 0.75f};
+    FloatTweakVariable faceSize{"frontend/rider_select/face_size", 0.1f, 0, 0.75f};
+    FloatTweakVariable badgeX{"frontend/rider_select/ellipse_x", 0.206f, 0, 1}; ///< the middle of the first
+    FloatTweakVariable badgeY{"frontend/rider_select/ellipses_y_offset", 0.0373f, 0, 0.75f};
+    FloatTweakVariable badgeSize{"frontend/rider_select/ellipse_size", 0.0383f, 0, 0.75f}; ///< half of it
+    FloatTweakVariable nameX{"frontend/rider_select/rider_name_x", 0.01f, 0, 1};
+    FloatTweakVariable nameWidth{"frontend/rider_select/rider_name_width", 0.3799f, 0, 1};
+    FloatTweakVariable textY{"frontend/rider_select/rider_info_y", 0.1289f, 0, 0.75f}; ///< below the pictures
+    FloatTweakVariable nameY{"frontend/rider_select/text_y_offset", -0.0088f, -0.75f, 0.75f};
+    FloatTweakVariable ratingsX{"frontend/rider_select/exp_x", 0.01f, 0, 1};
+    FloatTweakVariable ratingsY{"frontend/rider_select/exp_y", 0.1363f, 0, 0.75f}; ///< below that
+    FloatTweakVariable lockSize{"frontend/rider_select/locked/locked_text_title_size", 21, 10, 40};
+} panel;
+
+/// The bar with his name, whose middle stands so far above the end of the page.
+static struct
+{
+    FloatTweakVariable y{"frontend/rider_select/custom_logo/bar_y", 0.057f, 0, 0.75f};
+    FloatTweakVariable height{"frontend/rider_select/custom_logo/bar_height", 0.0726f, 0, 0.75f};
+    FloatTweakVariable size{"frontend/rider_select/custom_logo/font_size", 39.38f, 10, 100};
+    FloatTweakVariable width{"frontend/rider_select/custom_logo/font_width", 0.7179f, 0, 1};
+    FloatTweakVariable slant{"frontend/rider_select/custom_logo/font_skew", 0.4322f, 0, 1};
+    FloatTweakVariable textX{"frontend/rider_select/custom_logo/text_x", 0, -1, 1};
+    FloatTweakVariable textY{"frontend/rider_select/custom_logo/text_yoffset", 0.0029f, -0.75f, 0.75f};
+} banner;
 
 static std::unique_ptr<Texture> LoadPicture(const std::string& name)
 {
@@ -114,7 +146,7 @@ int RiderSelectScreen::HandleInput(uint32_t buttons)
 std::vector<Hint> RiderSelectScreen::Hints() const
 {
     std::vector<Hint> hints = {
-        {'l', LookupText(textChange)}, {'n', LookupText(textTurn)}, {'B', LookupText(textBack)}};
+        {'l', LookupText(textOtherRider)}, {'n', LookupText(textTurn)}, {'B', LookupText(textBack)}};
     if (const RiderChoice* const choice = Selected(); choice && !(choice->flags & RiderChoice::Locked))
         hints.push_back({'A', LookupText(textSelect)});
     return hints;
@@ -152,16 +184,24 @@ static std::pair<Colour, Colour> PickContrastingColours(const std::array<Colour,
     return {redDark, red};
 }
 
+Box2 RiderStage(float left, float right)
+{
+    return {{left, topBarBottom + 0.01f}, {right, contentBottom - banner.y / 2}};
+}
+
 Box2 DrawRiderBanner(const RiderData& rider, float left, float right)
 {
-    constexpr float height = 0.05f, gap = 0.012f, stripe = 0.035f;
     const auto [main, accent] = PickContrastingColours(ColoursOf(rider));
-    const float top = contentBottom - gap - height, bottom = top + height;
+    const float top = contentBottom - banner.y - banner.height / 2, bottom = top + banner.height;
+    const float stripe = 0.7f * banner.height;
     DrawBar({{left, top}, {right, bottom}}, main, LeftReachOut);
     DrawBar({{right - stripe, top}, {right, bottom}}, accent, LeftReachOut);
     const bool isBright = 3 * main.red + 6 * main.green + main.blue > 10 * 140;
-    Print(rider.GetName(), {left + 0.03f, (top + bottom) / 2}, heading, isBright ? night : paper, Left,
-          right - left - 2 * stripe - 0.03f);
+    TextStyle style(banner.size * banner.width, isBright ? night : paper, banner.size);
+    style.slant = banner.slant * banner.width;
+    const Point2 at{left + 0.01f + banner.textX, top + banner.textY};
+    PrintText(rider.GetName(), style, {at, {right - 2 * stripe, bottom + banner.textY}},
+              AlignLeft | TextSqueeze | TextWhole);
     return {{left, top}, {right, bottom}};
 }
 
@@ -197,42 +237,48 @@ Experience RiderSelectScreen::RatingsOf(const RiderChoice& choice) const
 
 void RiderSelectScreen::DrawDetails(const RiderChoice& choice) const
 {
-    const float left = margin, top = topBarBottom + 0.02f, inner = left + 0.02f;
-    const Box2 panel{{left, top}, {panelRight, top + 0.41f}};
-    DrawPanel(panel);
+    const Point2 corner{margin, topBarBottom + panel.y};
+    const Box2 box{corner, corner + Point2{panel.width, panel.height + panel.moreHeight}};
+    DrawPanel(box);
 
-    const float pictureTop = top + 0.02f, pictureSize = 0.12f;
-    if (face)
-        DrawSpriteFull(face.get(), {{inner, pictureTop}, {inner + pictureSize, pictureTop + pictureSize}});
-    else if (flag)
-        DrawSpriteFull(flag.get(),
-                       {{inner, pictureTop + 0.02f}, {inner + pictureSize, pictureTop + 0.02f + 0.08f}});
-    const float side = inner + pictureSize + 0.025f;
-    DrawNumber(std::to_string(choice.rider->GetNumber()), {side, pictureTop + 0.005f}, 0.06f, paper);
-    if (face && flag)
-        DrawSpriteFull(flag.get(), {{side, pictureTop + 0.085f}, {side + 0.042f, pictureTop + 0.113f}});
-    Print(CountryName(int(choice.rider->GetCountry())), {side + (face ? 0.052f : 0), pictureTop + 0.1f},
-          label, quiet, Left, panelRight - side - 0.07f);
+    const RiderData& rider = *choice.rider;
+    const Point2 row = corner + Point2{face ? 0 : 1.5f * panel.badgeSize, 0}; // one less without a face
+    const Point2 faceAt = row + Point2{panel.faceX, panel.faceY};
+    DrawSpriteFull((face ? face : flag).get(), {faceAt, faceAt + Point2{panel.faceSize, panel.faceSize}});
+    const std::string number = std::to_string(rider.GetNumber());
+    const float half = panel.badgeSize, digits = 1.45f * half;
+    const Point2 badge = row + Point2{panel.badgeX, panel.badgeY};
+    DrawNumber(number, {badge.x - NumberWidth(number.size(), digits) / 2, badge.y}, digits, paper);
+    if (const Point2 centre = badge + Point2{3 * half, digits / 2}; face)
+        DrawSpriteFull(flag.get(), {centre - Point2{half, half}, centre + Point2{half, half}});
 
-    const float room = panelRight - inner - 0.02f;
-    float y = pictureTop + pictureSize + 0.035f;
-    Print(choice.rider->GetName(), {inner, y}, text, paper, Left, room);
-    Print(choice.rider->GetTeamName(), {inner, y += 0.028f}, label, quiet, Left, room);
+    const float middle = corner.x + panel.nameX + panel.nameWidth / 2;
+    float y = corner.y + panel.textY + panel.nameY + 0.025f;
+    const auto line = [&](const std::string& words, float size, const Colour& colour)
+    {
+        Print(words, {middle, y}, size, colour, Middle, panel.nameWidth);
+        y += 0.028f;
+    };
+    line(rider.GetName(), text, paper);
+    line(CountryName(int(rider.GetCountry())), label, quiet);
+    line(rider.GetTeamName(), label, quiet);
     if (choice.bikeModel)
-        Print(std::string(choice.bikeModel->manufacturer) + " " + std::string(choice.bikeModel->model),
-              {inner, y += 0.028f}, label, paper, Left, room);
-    y += 0.045f;
+        line(std::string(choice.bikeModel->manufacturer) + " " + std::string(choice.bikeModel->model), label,
+             paper);
+
+    const Point2 at = corner + Point2{panel.ratingsX, panel.textY + panel.ratingsY};
+    const float room = panel.width - 2 * panel.ratingsX;
     if (choice.flags & RiderChoice::Locked)
     {
-        const std::string lock = DescribeLock(choice);
-        const TextStyle style(label, redLit);
-        PrintText(lock.c_str(), style, {{inner, y - 0.015f}, {inner + room, panel.max.y}}, AlignTop);
+        PrintText(DescribeLock(choice).c_str(), TextStyle(panel.lockSize, redLit),
+                  {at, {at.x + room, box.max.y}}, TextWrap | AlignCentre);
         return;
     }
     const Experience rated = RatingsOf(choice);
     const int values[] = {rated.cornering, rated.braking, rated.topSpeed, rated.acceleration};
-    for (int i = 0; i < 4; ++i, y += 0.03f)
-        DrawRating({inner, y}, room, LookupText(ratingTexts[i]), values[i]);
+    y = at.y + 0.02f;
+    for (int i = 0; i < 4; ++i, y += 0.034f)
+        DrawRating({at.x, y}, room, LookupText(ratingTexts[i]), values[i]);
 }
 
 void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
@@ -240,13 +286,13 @@ void RiderSelectScreen::DrawContent(bool /*hasFocus*/)
     const RiderChoice* const choice = Selected();
     if (!choice)
         return;
-    const Box2 stage{{panelRight + 0.01f, topBarBottom + 0.01f}, {ScreenRight(), contentBottom - 0.005f}};
+    const Box2 stage = RiderStage(margin + panel.width + 0.01f, 1);
     viewer.Draw(stage, spin.angle, spin.zoom);
-    const Box2 banner = DrawRiderBanner(*choice->rider, stage.min.x + 0.03f, 1 - margin - 0.02f);
+    const Box2 bar = DrawRiderBanner(*choice->rider, stage.min.x + 0.045f, 1 - margin - 0.02f);
     DrawDetails(*choice);
-    const float middle = (banner.min.y + banner.max.y) / 2;
+    const float middle = (bar.min.y + bar.max.y) / 2;
     if (selection > 0)
-        DrawScrollArrow({banner.min.x - 0.026f, middle}, {-1, 0}); // the bar leans out
+        DrawScrollArrow({bar.min.x - 0.036f, middle}, {-1, 0}); // the bar leans out
     if (selection + 1 < int(choices.size()))
-        DrawScrollArrow({banner.max.x + 0.012f, middle}, {1, 0});
+        DrawScrollArrow({bar.max.x + 0.012f, middle}, {1, 0});
 }

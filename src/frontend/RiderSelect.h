@@ -37,7 +37,8 @@ private:
     std::unique_ptr<Texture> face, flag;
 };
 
-/// What both pages show below the rider: his name on a bar in his colours.
+/// Where he turns on both pages, and what stands below: his name on a bar in his colours.
+Box2 RiderStage(float left, float right);
 Box2 DrawRiderBanner(const RiderData& rider, float left, float right);
 /// The flag of a country.
 std::unique_ptr<Texture> LoadFlag(Country country);

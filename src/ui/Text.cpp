@@ -34,10 +34,15 @@ static void DrawGlyph(int32_t code, float x, float y, const TextStyle& style, co
     Box2 places{{f.left, f.top}, {f.right - 1 / width, f.bottom - 1 / height}};
     if (textClip && !ClipQuadWithUV(box, places, *textClip))
         return;
-    const float shear = style.slant * style.scaleX * 30;
-    DrawTexturedQuad(
-        {{box.min.x + shear, box.min.y}, {box.max.x + shear, box.min.y}, box.max, {box.min.x, box.max.y}},
-        {places.min, {places.max.x, places.min.y}, places.max, {places.min.x, places.max.y}}, colour);
+    // The lean grows from the foot of the line, so small letters lean as capitals do.
+    const float foot = y + 30 * style.scaleY;
+    const float top = style.slant * (foot - box.min.y), bottom = style.slant * (foot - box.max.y);
+    DrawTexturedQuad({{box.min.x + top, box.min.y},
+                      {box.max.x + top, box.min.y},
+                      {box.max.x + bottom, box.max.y},
+                      {box.min.x + bottom, box.max.y}},
+                     {places.min, {places.max.x, places.min.y}, places.max, {places.min.x, places.max.y}},
+                     colour);
 }
 
 /// Vertex colours are doubled where there is a texture.
