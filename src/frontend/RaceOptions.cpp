@@ -17,6 +17,11 @@
 using namespace look;
 
 static FloatTweakVariable mapSize{"frontend/quickrace/spline_size", 0.16f, 0, 1};
+static FloatTweakVariable mapY{"frontend/track_info_bars/spline_y", 0.181f, 0, 0.75f}; ///< above the name
+static FloatTweakVariable nameSize{"frontend/track_info_bars/track_name_font", 17, 10, 20};
+static FloatTweakVariable nameHeight{"frontend/track_info_bars/track_name_height", 0.1f, 0, 0.3f};
+static FloatTweakVariable nameWidth{"frontend/track_info_bars/track_name_width", 0.157f, 0,
+                                    0.3f}; ///< to each side
 static IntTweakVariable shownLaps{"frontend/options_screen/scoreboards/num_scores", 9, 0, 12};
 
 static std::vector<EnumChoice> ListChampionships()
@@ -160,14 +165,15 @@ protected:
     void DrawAside() override
     {
         constexpr float x = 0.76f;
+        const float y = contentBottom - nameHeight;
         const TrackData& track = tracks[size_t(choices.Track())];
-        DrawMenuTrackMap(track.index, {x, ContentMiddle() - 0.01f}, 2 * mapSize, choices.Flags() & 1);
-        Print(track.locationName.Text(), {x, ContentMiddle() + 0.178f}, text, paper, Middle);
+        DrawMenuTrackMap(track.index, {x, y - mapY}, 2 * mapSize, choices.Flags() & 1);
+        Print(track.locationName.Text(), {x, y + 0.01f}, nameSize, paper, Middle, 2 * nameWidth);
         std::string facts = FormatText("%d %s", track.length, LookupText(textMetres)) + "   " +
                             FormatText("%(%d)s", track.numTurns, LookupText(textCorners));
         if (choices.Class().hasWeather)
             facts += std::string("   ") + LookupText(textFirstWeather + TextId(choices.GetWeather()));
-        Print(facts, {x, ContentMiddle() + 0.205f}, label, steel, Middle, 2 * (1 - margin - x));
+        Print(facts, {x, y + 0.037f}, label, steel, Middle, 2 * nameWidth);
     }
 };
 

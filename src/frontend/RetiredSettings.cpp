@@ -5,6 +5,11 @@
 static IntTweakVariable padPlayers{"ui/lobbyscreen/pad_players", 16};
 
 static FloatTweakVariable measures[] = {
+    {"frontend/track_info_bars/cheats_font", 18},
+    {"frontend/track_info_bars/cheats_x", 0.5f},
+    {"frontend/track_info_bars/cheats_y", 0.219f},
+    {"frontend/track_info_bars/round_status_height", 0.1172f},
+    {"frontend/track_info_bars/track_variations_height", 0.1132f},
     {"ui/friendsscreen/commentator_x", -0.015f},
     {"ui/friendsscreen/tarvexlogosize", 0.1238f},
     {"ui/lobbyscreen/arrow_x", 0.3405f},

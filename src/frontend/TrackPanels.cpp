@@ -92,15 +92,11 @@ float DrawTrackPanel(float x, float y, const TrackData& track)
     Print(track.locationName.Text(), {left, y + 0.022f}, 22, paper, Left, room);
     Print(CountryName(int(track.country)), {left, y + 0.054f}, 15, steel, Left, room);
     DrawSpriteFull(TrackPictures::Get().Flag(track.country), {{left, y + 0.067f}, {x + 0.11f, y + 0.167f}});
-    const float second = x + 0.125f;
-    if (IsOpenTrack(track.index))
+    if (const float second = x + 0.125f; IsOpenTrack(track.index))
     {
         Print(FormatText("%d %s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
         Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
     }
-    else
-        PrintText(LookupText(textNotAvailable), TextStyle(label, quiet),
-                  {{second, y + 0.085f}, {1 - margin, y + trackHeight}}, TextWrap | AlignLeft | AlignTop);
     return y + trackHeight + panelGap;
 }
 
@@ -115,7 +111,7 @@ float DrawRoundNamePanel(float x, float y, const std::string& name)
 {
     DrawPanel({{x, y}, {1, y + roundNameHeight}}, 0.7f, true);
     PrintText(name.c_str(), TextStyle(22, paper),
-              {{x + 0.01f, y + 0.005f}, {1 - margin, y + roundNameHeight}}, TextWrap | AlignLeft | AlignTop);
+              {{x + 0.01f, y + 0.005f}, {1 - margin, y + roundNameHeight}}, TextWrap);
     return y + roundNameHeight + panelGap;
 }
 

@@ -18,6 +18,15 @@ static FloatTweakVariable menuY{"frontend/track_select/menu_y", 0.0545f, 0, 0.75
 static FloatTweakVariable mapX{"frontend/track_info_bars/spline_x", 0.5f, 0, 1};
 static FloatTweakVariable mapSize{"frontend/track_info_bars/spline_size", 0.15f, 0, 1};
 
+/// Over a track that can't be ridden.
+static struct
+{
+    FloatTweakVariable y{"frontend/track_info_bars/lock_y", 0.39f, 0, 0.75f};
+    FloatTweakVariable size{"frontend/track_info_bars/lock_size", 0.1618f, 0, 0.2f};
+    FloatTweakVariable angle{"frontend/track_info_bars/lock_ang", 0.5482f, 0, 6.28319f};
+    FloatTweakVariable textSize{"frontend/track_info_bars/locked_font", 15, 10, 20};
+} lock;
+
 class TrackSelectScreen : public Page
 {
 public:
@@ -87,7 +96,10 @@ protected:
                         .longest = 0.25f};
         DrawListWidget(list);
         const int track = ids[size_t(selection)];
-        DrawMenuTrackMap(track, {mapX, ContentMiddle()}, 2 * mapSize, choice.variation & 1);
+        if (IsOpen())
+            DrawMenuTrackMap(track, {mapX, ContentMiddle()}, 2 * mapSize, choice.variation & 1);
+        else
+            DrawLock();
         float y = topBarBottom + 0.01f;
         if (options.information)
             y = DrawTrackPanel(trackPanelsX, y, tracks[size_t(track)]);
@@ -107,6 +119,14 @@ protected:
 
 private:
     bool IsOpen() const { return IsOpenTrack(ids[size_t(selection)]); }
+
+    static void DrawLock()
+    {
+        const Point2 centre{mapX, lock.y}, half{lock.size / 2, lock.size / 2};
+        DrawRotatedSprite(startUpIcons.padlock, WholeTexture, {centre - half, centre + half}, centre,
+                          lock.angle, {70, 70, 70, 200});
+        Print(LookupText(textNotAvailable), {mapX, lock.y + 0.8f * lock.size}, lock.textSize, quiet, Middle);
+    }
 
     static bool Step(int& selection, MenuItems items, int step)
     {
