@@ -13,6 +13,7 @@ constexpr TextId textQuitQuestion = 1900, textStay = 1901, textChangeProfile = 1
 
 constexpr TextId textChooseProfile = 892, textExit = 891, textContinue = 889;
 constexpr TextId textNewProfile = 188, textDelete = 192;
+constexpr TextId textNotSaved = 1049;       ///< a profile whose file is missing
 constexpr TextId textTooManyProfiles = 189; ///< %1 is how many
 constexpr TextId textMakeRoom = 190, textNoRoomForProfile = 191;
 constexpr TextId textJoin = 911;

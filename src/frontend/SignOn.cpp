@@ -24,6 +24,8 @@ static FloatTweakVariable windowGapY{"frontend/signonscreen/windowygap", 0.01f, 
 static FloatTweakVariable listX{"frontend/signonscreen/menux", 0.04f, 0, 0.5f};
 static FloatTweakVariable listY{"frontend/signonscreen/menuy", 0.021f, 0, 0.375f};
 static FloatTweakVariable listSize{"frontend/signonscreen/menufontsize", 13, 10, 20};
+static FloatTweakVariable takenIconSize{"frontend/signonscreen/iconsize", 0.7f, 0, 2}; ///< in rows
+static FloatTweakVariable takenIconX{"frontend/signonscreen/iconx", 0, -0.5f, 0.5f};
 
 /// Who was signed in before the page asked.
 static std::vector<JoiningPlayer> ListSignedIn()
@@ -254,7 +256,8 @@ private:
         names = saved.names;
         std::vector<MenuItem> items;
         for (const std::string& name : names)
-            items.push_back({name});
+            items.push_back(
+                {IsProfileSaved(name) ? name : FormatText("%s (%s)", name, LookupText(textNotSaved))});
         items.push_back({LookupText(textGuest)});
         items.push_back({.text = LookupText(textNewProfile), .locked = !SavingIsOn()});
         for (Panel& panel : panels)
@@ -473,7 +476,9 @@ private:
                         .halfWindow = panel.items.size() > 7 ? 3 : 0,
                         .size = listSize,
                         .shortest = room,
-                        .longest = room};
+                        .longest = room,
+                        .iconScale = takenIconSize,
+                        .iconX = takenIconX};
         DrawListWidget(list);
     }
 

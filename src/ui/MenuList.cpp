@@ -197,9 +197,9 @@ static void DrawRow(const ListWidget& w, const MenuItem& item, const Box2& row, 
     float x = row.min.x;
     if (Texture* const icon = IconOf(item))
     {
-        const float side = w.rowHeight * 0.8f;
-        DrawSpriteClipped(icon, WholeTexture, {{x, middle - side / 2}, {x + side, middle + side / 2}}, clip,
-                          item.IsDimmed() ? Colour{110, 110, 110, 200} : NeutralTint);
+        const float side = w.rowHeight * w.iconScale, left = x + w.iconX;
+        DrawSpriteClipped(icon, WholeTexture, {{left, middle - side / 2}, {left + side, middle + side / 2}},
+                          clip, item.IsDimmed() ? Colour{110, 110, 110, 200} : NeutralTint);
         x += side + 0.008f;
     }
     const std::string text = item.RowText();

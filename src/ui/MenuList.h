@@ -52,6 +52,7 @@ struct ListWidget
     float shortest = 0.35f, longest = 0.8f; ///< of a row; 0: any
     float gap = 0;                          ///< between rows
     float pictureScale = 1;
+    float iconScale = 0.8f, iconX = 0; ///< of icons before a text: their size in rows, and how far they move
 
     // What LayoutListWidget finds out
 
