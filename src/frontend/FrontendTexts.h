@@ -115,7 +115,7 @@ constexpr TextId textNoWrongWayHits = 2003, textFullDistance = 2004;
 constexpr TextId textGrid = 2005, textByLastResult = 2006, textByQualifying = 2007, textByPoints = 2008,
                  textByLastResultReversed = 2009, textByPointsReversed = 2010;
 constexpr TextId textTagRules = 2015;
-constexpr TextId textQualifyingMinutes = 2019;
+constexpr TextId textQualifyingMinutes = 2019, textMinutes = 662;
 constexpr TextId textFirstStuntScore = 2020; ///< 11 names, in the order of the page
 constexpr TextId textFirstWeather = 1740;    ///< 5 names
 

@@ -28,6 +28,7 @@ static FloatTweakVariable scoreX{"ui/lobbyscreen/playerscorex", 0.4443f, 0, 1}; 
 static FloatTweakVariable statusX{"ui/lobbyscreen/playerstatusx", 0.5232f, 0, 1};
 static FloatTweakVariable iconSize{"ui/lobbyscreen/iconsize", 0.013f, 0, 0.1f};
 static FloatTweakVariable addressSize{"melsk/ip_font_size", 14};
+static BoolTweakVariable showsAddress{"ui/nobarsmode", true};
 
 /// The last race's times where they make up the grid, otherwise points.
 static std::vector<Session::RosterEntry> ListPlayers()
@@ -218,18 +219,20 @@ private:
                                        std::to_string(o.raceNumber + 1) + "/" + std::to_string(o.raceCount)));
         if (raceClasses[session->championship].hasWeather)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
-        if (session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify)) // else it stands below
+        const bool qualifiesNow = session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify);
+        if (qualifiesNow) // else it stands below
             lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
-        const std::vector<std::string> options = Describe({.scoring = o.scoring,
-                                                           .grid = o.grid,
-                                                           .laps = o.laps,
-                                                           .aiDifficulty = o.aiDifficulty,
-                                                           .collisions = o.collisions,
-                                                           .qualifyingMinutes = o.qualifyingMinutes});
+        const std::vector<std::string> options =
+            Describe({.scoring = o.scoring,
+                      .grid = o.grid,
+                      .laps = o.laps,
+                      .aiDifficulty = o.aiDifficulty,
+                      .collisions = o.collisions,
+                      .qualifyingMinutes = uint8_t(qualifiesNow ? 0 : o.qualifyingMinutes)});
         lines.insert(lines.end(), options.begin(), options.end());
         const float height = float(lines.size()) * pitch + 0.02f;
         float y = ContentMiddle() - height / 2;
-        if (IsShared())
+        if (IsShared() && showsAddress)
             if (const uint32_t ip = session->here->address.alternate)
                 Print(LabelValue(LookupText(textYourAddress), WriteAddress({ip, 0})),
                       {1 - margin, topBarBottom + 0.02f}, addressSize, steel, Right);

@@ -71,6 +71,8 @@ std::vector<std::string> Describe(const SessionFacts& facts)
         lines.insert(lines.end(), {line(textRaceLaps, ListLaps(), facts.laps),
                                    line(textComputerRiders, ListComputerRiders(), facts.aiDifficulty),
                                    line(textGrid, ListGrids(), facts.grid)});
+    if (!isTimed && facts.grid == SessionOptions::Qualified && facts.qualifyingMinutes > 0)
+        lines.back() += FormatText(" (%d %s)", int(facts.qualifyingMinutes), LookupText(textMinutes));
     lines.push_back(line(textCollisions, ListCollisions(), facts.collisions));
     return lines;
 }
