@@ -9,6 +9,29 @@
 #include "race/Ghosts.h"
 #include "race/lessons/Lessons.h"
 
+static FloatTweakVariable menuFont{"frontend/tutorials/menu_font", 15.6821f, 10, 30};
+static FloatTweakVariable menuY{"frontend/tutorials/menu_y", 0.0545f, 0, 0.75f}; ///< below the title
+static FloatTweakVariable menuWidth{"frontend/tutorials/menu_maxwidth", 0.5f, 0, 1};
+
+class TutorialsScreen : public MenuScreen
+{
+public:
+    using MenuScreen::MenuScreen;
+
+protected:
+    void DrawContent(bool /*hasFocus*/) override
+    {
+        ListWidget list{.items = items,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .at = {look::margin, look::topBarBottom + menuY},
+                        .size = menuFont,
+                        .shortest = 0.25f,
+                        .longest = menuWidth};
+        DrawListWidget(list);
+    }
+};
+
 /// The lesson is ridden on the guide's bike, and the guide's lap comes with the game.
 static void StartTutorial(PlayerProfile& player, int number)
 {
@@ -31,7 +54,7 @@ void ShowTutorials(PlayerProfile& player)
     std::vector<MenuItem> lessons;
     for (int i = 0; i < mostLessons && GetTutorial(i); ++i)
         lessons.push_back({.text = GetTutorial(i)->name.Text(), .disabled = i > player.record.tutorial});
-    const auto menu = std::make_shared<MenuScreen>(LookupText(textRidingSchool), std::move(lessons));
+    const auto menu = std::make_shared<TutorialsScreen>(LookupText(textRidingSchool), std::move(lessons));
     menu->subtitle = player.record.name;
     menu->extra = LookupText(textMoreOptions);
     menu->Select(player.record.tutorial);

@@ -18,6 +18,7 @@ static FloatTweakVariable panelX{"frontend/unlockablelist/x", 0.63f, 0, 1};
 static FloatTweakVariable panelsHeight{"frontend/unlockablelist/max_height", 0.42f, 0, 1};
 static FloatTweakVariable panelsGap{"frontend/unlockablelist/ygap", 0.02f, 0, 0.1f};
 static FloatTweakVariable panelInset{"frontend/unlockablelist/bar_off", 0.0085f, 0, 0.1f};
+static FloatTweakVariable panelInsetY{"frontend/unlockablelist/bar_height", 0.0024f, 0, 0.1f};
 static IntTweakVariable panelFont{"frontend/unlockablelist/font_size", 14, 1, 24};
 
 class UnlockableListScreen : public MenuScreen
@@ -144,8 +145,8 @@ private:
         float y = ContentMiddle() - height / 2;
         for (const TextState& text : texts)
         {
-            DrawPanel({{left - panelInset, y - panelInset}, {1, y + text.height + panelInset}}, 0.7f, true);
-            DrawTextState({left, y}, text, AlignTop | AlignLeft);
+            DrawPanel({{left - panelInset, y - panelInsetY}, {1, y + text.height + panelInsetY}}, 0.7f, true);
+            DrawTextState({left, y}, text, 0);
             y += text.height + panelsGap;
         }
     }
