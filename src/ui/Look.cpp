@@ -16,7 +16,13 @@ static FloatTweakVariable windowGrey{"ui/popup/window_col", 0.052f, 0, 1};
 static FloatTweakVariable borderGrey{"ui/popup/border_col", 0.25f, 0, 1};
 static FloatTweakVariable borderSize{"ui/popup/border_size", 0.0014f, 0, 0.03f};
 static FloatTweakVariable popupTitleSize{"ui/popup/titlesize", 18, 0, 100};
+static FloatTweakVariable popupTitleGap{"ui/popup/titlexgap", 0.015f, 0, 0.1f};
+static FloatTweakVariable popupTitleLeast{"ui/popup/titleswipeminwidth", 0, 0, 1};
+static FloatTweakVariable popupSegmentGap{"ui/popup/segmentygap", 0, 0, 0.1f}; ///< below the title
+static FloatTweakVariable popupBarSize{"ui/popup/bar_size", &popupBar, 0, 0.1f};
+static BoolTweakVariable popupHasHints{"ui/popup/button_bar", true};
 static FloatTweakVariable popupShade{"ui/popup/background_fade", 0.6f, 0, 1};
+static IntTweakVariable titleLineAlpha{"ui/base_screen/top_bar_outlines_alpha", 255, 0, 255};
 static FloatTweakVariable outlineThickness{"ui/outline_thickness", 0.0018f, 0, 0.03f};
 static FloatTweakVariable buttonSize{"ui/button_size", 0.02255f, 0, 0.05f};
 static FloatTweakVariable promptSize{"ui/button_prompts/font_size", 14, 0, 100};
@@ -31,7 +37,10 @@ static struct
     FloatTweakVariable y{"ui/tarvexlogo/tarvex_logo_y_offset", 0.03f, 0, 0.75f};
     FloatTweakVariable height{"ui/tarvexlogo/tarvex_logo_size", 0.09f, 0, 0.75f}; ///< of the strip
     FloatTweakVariable shadow{"ui/tarvexlogo/logo_shadow", 0, 0, 1};              ///< how dark it is
-} logoPlace;
+    FloatTweakVariable size{"ui/tarvexlogo/fontsize", 140, 10, 140};              ///< 140 fills its place
+    FloatTweakVariable slant{"ui/tarvexlogo/fontskew", 0.6293f, 0, 1};
+    FloatTweakVariable gap{"ui/tarvexlogo/fontgap", 0, 0, 10}; ///< between letters, in hundredths of the word
+} logo;
 
 Pictures pictures;
 
@@ -253,16 +262,34 @@ static uint32_t LightColour()
     return colour;
 }
 
+/// Letter by letter, cut out of the picture along its slant.
+static void DrawLogoLetters(const Point2& corner, float high, const Colour& colour)
+{
+    constexpr float widthOverHeight = 5.75f, usualSlant = 0.6293f;
+    constexpr float lean = 0.25f; // to the left for each unit down
+    constexpr float cuts[] = {0, 0.15f, 0.317f, 0.457f, 0.602f, 0.789f, 1};
+    if (!Enter2DMode(Mode2D::Textured))
+        return;
+    Bind2DTexture(pictures.logo);
+    const float wide = high * widthOverHeight, bottom = corner.y + high;
+    const float leanAside = lean * high * logo.slant / usualSlant, cutAside = lean / widthOverHeight;
+    for (int i = 0; i < 6; ++i)
+    {
+        const float from = cuts[i], to = cuts[i + 1], x = corner.x + wide * logo.gap / 100 * float(i);
+        const float left = x + from * wide, right = x + to * wide;
+        DrawTexturedQuad(
+            {{left, corner.y}, {right, corner.y}, {right - leanAside, bottom}, {left - leanAside, bottom}},
+            {{from, 0}, {to, 0}, {to - cutAside, 1}, {from - cutAside, 1}}, colour);
+    }
+}
+
 static void DrawTarvexLogo()
 {
-    constexpr float share = 0.44f, widthOverHeight = 5.75f;
-    const float high = share * logoPlace.height;
-    const Point2 corner{logoPlace.x, logoPlace.y + (logoPlace.height - high) / 2};
-    const Box2 box{corner, corner + Point2{high * widthOverHeight, high}};
-    if (const Point2 aside{0.003f, 0.003f}; logoPlace.shadow > 0)
-        DrawSpriteFull(pictures.logo, {box.min + aside, box.max + aside},
-                       {0, 0, 0, uint8_t(logoPlace.shadow * 255)});
-    DrawSpriteFull(pictures.logo, box);
+    const float high = 0.44f * logo.height * logo.size / 140;
+    const Point2 corner{logo.x, logo.y + (logo.height - high) / 2};
+    if (logo.shadow > 0)
+        DrawLogoLetters(corner + Point2{0.003f, 0.003f}, high, {0, 0, 0, uint8_t(logo.shadow * 255)});
+    DrawLogoLetters(corner, high, NeutralTint);
 }
 
 void DrawBackdrop()
@@ -282,11 +309,11 @@ void DrawBackdrop()
 }
 
 /// The red line at the end of a dark field.
-static void DrawDivide(const Point2& top, float height)
+static void DrawDivide(const Point2& top, float height, const Colour& colour = red)
 {
-    const Colour clear = Faded(red, 0);
+    const Colour clear = Faded(colour, 0);
     DrawOutlinedLine(top, {top.x - height * SlantSlope, top.y + height},
-                     {0.4f * outlineThickness, 0.2f * outlineThickness, red, clear, clear});
+                     {0.4f * outlineThickness, 0.2f * outlineThickness, colour, clear, clear});
 }
 
 /// Where the slanted line of the page begins: the left end of the title.
@@ -305,7 +332,7 @@ void DrawTopBar(const std::string& title, const std::string& player)
         const float width = Width(title, heading);
         slant = {1 - margin - width - 0.02f, top};
         DrawBar({slant, {WholeScreen().max.x, top + titleHeight}}, redDark, LeftReachOut);
-        DrawDivide(slant, titleHeight);
+        DrawDivide(slant, titleHeight, Faded(red, float(titleLineAlpha) / 255));
         Print(title, {1 - margin, top + titleHeight / 2}, heading, paper, Right);
     }
     if (!player.empty())
@@ -400,15 +427,15 @@ void DrawPopupWindow(const Box2& box, const PopupStyle& style)
     if (!style.title.empty())
     {
         const float width = std::min(Width(style.title, popupTitleSize), box.Width() - 0.06f);
-        DrawBar({{box.max.x - width - 0.04f, box.min.y}, {box.max.x, box.min.y + popupBar}}, red,
-                LeftReachOut);
-        Print(style.title, {box.max.x - 0.015f, box.min.y + popupBar / 2}, popupTitleSize, paper, Right,
-              width);
-        body.min.y += popupBar;
+        const float swipe = std::max(width + 0.025f + popupTitleGap, float(popupTitleLeast));
+        DrawBar({{box.max.x - swipe, box.min.y}, {box.max.x, box.min.y + popupBar}}, red, LeftReachOut);
+        Print(style.title, {box.max.x - popupTitleGap, box.min.y + popupBar / 2}, popupTitleSize, paper,
+              Right, width);
+        body.min.y += popupBar + popupSegmentGap;
     }
     DrawRectangle(body, style.colour);
     DrawBoxOutline(body, BorderColour(), borderSize);
-    if (style.hints.empty())
+    if (style.hints.empty() || !popupHasHints)
         return;
     const float bar = body.max.y - popupBar;
     DrawRectangle({{body.min.x, bar}, body.max}, {0, 0, 0, 150});

@@ -167,5 +167,5 @@ struct PopupStyle
 };
 void DrawPopupWindow(const Box2& box, const PopupStyle& style);
 /// How high the bar with the hints is, and the title.
-constexpr float popupBar = 0.036f;
+inline float popupBar = 0.036f;
 }
