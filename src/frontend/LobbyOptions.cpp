@@ -262,8 +262,12 @@ protected:
     void DrawContent(bool /*hasFocus*/) override
     {
         const float width = measures.rowWidth - 0.02f; // the highlight reaches out
-        ListWidget list{
-            .items = items, .selection = selection, .cursor = cursor, .shortest = width, .longest = width};
+        ListWidget list{.items = items,
+                        .selection = selection,
+                        .cursor = cursor,
+                        .halfWindow = items.size() > 9 ? 4 : 0,
+                        .shortest = width,
+                        .longest = width};
         LayoutListWidget(list);
         list.at = {x, look::ContentMiddle() - list.height / 2};
         DrawListWidget(list);
