@@ -115,18 +115,7 @@ public:
     explicit ValueIntScreen(IntValue& value)
         : ValueScreen(value), before(std::make_shared<int>(value.get())), working(*before)
     {
-    }
-
-    void Enter() override
-    {
-        if (IntValue* const value = GetValue())
-            value->shown = before;
-    }
-
-    void LeaveStarted() override
-    {
-        if (IntValue* const value = GetValue())
-            value->shown.reset();
+        value.shown = before;
     }
 
     int HandleInput(uint32_t buttons) override
@@ -150,6 +139,7 @@ public:
         }
         if (!(buttons & (ButtonSelect | ButtonBack)))
             return Nothing;
+        value->shown.reset();
         GoBack(layer);
         return buttons & ButtonBack ? int(Back) : 0;
     }
