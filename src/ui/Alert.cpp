@@ -36,12 +36,11 @@ AlertMeasures StandardMeasures()
             standard.textSize, standard.buttonsY, standard.buttonsSize};
 }
 
-class AlertScreen : public Screen, private AlertMeasures
+class AlertScreen : public Screen
 {
 public:
     AlertScreen(const std::string& text, const std::vector<std::string>& buttons, AlertOptions options)
-        : AlertMeasures(options.measures),
-          text(text),
+        : text(text),
           options(std::move(options)),
           selection(this->options.selection),
           cursor(float(this->options.selection))
@@ -80,6 +79,7 @@ public:
 
     void Draw(float /*progress*/, bool hasFocus) override
     {
+        const auto [gapX, gapY, textGapX, textGapY, textSize, buttonsY, buttonsSize] = options.measures;
         constexpr float inset = 0.05f;
         ListWidget list{.items = buttons,
                         .selection = selection,
@@ -87,7 +87,7 @@ public:
                         .horizontal = true,
                         .size = buttonsSize,
                         .growth = 0};
-        const float gap = std::clamp((1 - MeasureChoices(list)) / 2 - inset - margin, 0.0f, float(gapX));
+        const float gap = std::clamp((1 - MeasureChoices(list)) / 2 - inset - margin, 0.0f, gapX);
         Box2 box{{margin + gap, topBarBottom + gapY}, {1 - margin - gap, contentBottom - gapY}};
         const float below = buttons.empty() ? popupBar : buttonsY,
                     above = options.title.empty() ? 0 : popupBar;
