@@ -73,8 +73,7 @@ public:
 
     void Draw(float /*progress*/, bool /*hasFocus*/) override
     {
-        constexpr Point2 place{0.14f, 0.14f}; // one line needs no more of the page
-        const Point2 gap{place.x + scanGapX, place.y + scanGapY};
+        const Point2 gap{0.14f + scanGapX, 0.14f + scanGapY}; // one line needs no more of the page
         const Box2 box{{margin + gap.x, topBarBottom + gap.y}, {1 - margin - gap.x, contentBottom - gap.y}};
         const Point2 inset{scanTextGapX, scanTextGapY};
         DrawPopupWindow(box, {});
