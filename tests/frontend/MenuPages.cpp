@@ -104,8 +104,8 @@ TEST_F(MenuPages, OnlyOpenTracksAreTaken)
 TEST_F(MenuPages, EveryWayToHostBeginsWithTheClass)
 {
     const std::string first = LookupText(raceClasses[0].name);
-    ShowSessionList();
-    Press({ButtonDown, ButtonSelect});
+    ShowSessionList(); // of none
+    Press({ButtonSelect});
     EXPECT_EQ(Menu().items.front().text, first);
 
     ShowMultiplayerMenu();
