@@ -119,7 +119,7 @@ static void FillScreen()
     if (!isChosen && !GetAdapter().isProcessor)
     {
         const int part = height > finest ? 2 : 1;
-        vmode.width.SetClamped(width / part);
+        vmode.width.SetClamped(std::min(width, 3 * height) / part); // wider ones count as three screens
         vmode.height.SetClamped(height / part);
     }
     else if (!vmode.widescreen.locked && isWide(width, height) && !isWide(vmode.width, vmode.height))
