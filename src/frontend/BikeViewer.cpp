@@ -7,6 +7,7 @@
 #include "platform/Graphics.h"
 #include "race/rider/Rider.h"
 #include "render/BikeSettings.h"
+#include "render/DisplaySettings.h"
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
@@ -239,9 +240,10 @@ void BikeViewer::State::DrawRider(float light)
 /// The part of the picture that a box of the page covers.
 static ViewportRect ToViewport(const Box2& area)
 {
-    const float width = ScreenRight() - ScreenLeft();
-    return {(area.min.x - ScreenLeft()) / width, area.min.y / ScreenBottom, area.Width() / width,
-            area.Height() / ScreenBottom};
+    const int screens = vmode.triplehead == 1 ? 1 : 3; // side by side: pages stand on the middle one
+    const float width = (ScreenRight() - ScreenLeft()) * float(screens);
+    return {(area.min.x - ScreenLeft()) / width + float(screens / 2) / float(screens),
+            area.min.y / ScreenBottom, area.Width() / width, area.Height() / ScreenBottom};
 }
 
 void BikeViewer::DrawLogos(LogoBank bank, int chosen, const Point2& corner, float size)
