@@ -69,7 +69,8 @@ private:
 
 static void SayThereIsNone()
 {
-    const float height = contentBottom - topBarBottom - 2 * measures.gapY - popupBar; // without the title
+    const Point2 gap{0.14f + measures.gapX, 0.07f + measures.gapY}; // two lines need no more of the page
+    const float height = contentBottom - topBarBottom - 2 * gap.y - popupBar; // without the title
     ShowAlert(LookupText(textNoGameFound), {LookupText(textHostInstead), LookupText(textSearchAgain)},
               [](int answer)
               {
@@ -80,8 +81,8 @@ static void SayThereIsNone()
               },
               {.mayGoBack = true,
                .title = LookupText(textLocalGames),
-               .measures = {measures.gapX, measures.gapY, measures.textGapX, measures.textGapY,
-                            measures.textSize, height - measures.choicesY, measures.choicesSize}});
+               .measures = {gap.x, gap.y, measures.textGapX, measures.textGapY, measures.textSize,
+                            height - measures.choicesY, measures.choicesSize}});
 }
 
 void ShowSessionList()
