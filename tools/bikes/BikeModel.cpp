@@ -67,7 +67,7 @@ constexpr Vector3 aloft{0, 10, 0};
 
 static bool IsWheel(const MeshPiece& piece)
 {
-    return piece.group == FrontWheelGroup || piece.group == RearWheelGroup;
+    return piece.group == FrontWheel || piece.group == RearWheel;
 }
 
 static Polygons WheelsAloft(const MeshModel& model)
@@ -166,7 +166,7 @@ static LevelMesh MakeNearLevel(const BikeFile& bike, const BikeParts& parts, siz
     for (const HosePart& part : parts.hoses)
         model.AddHose(part);
     for (MeshPiece& piece : model.pieces)
-        if (piece.group == BodyGroup)
+        if (piece.group == Body)
             DropHidden(piece, daylight);
     for (const MeshPiece& piece : model.pieces)
         triangles -= std::min(triangles, piece.corners.size() / 3);
@@ -190,14 +190,14 @@ static BikeParts Take(BikeParts& parts, Wanted wanted)
 /// What the game turns or lights up stays what it is on all levels.
 constexpr auto isAlone = [](const auto& part)
 {
-    return part.group == FrontWheelGroup || part.group == RearWheelGroup || part.group == HeadlightGroup ||
-           part.group == RearLightGroup || part.finish == Finish::Glass;
+    return part.group == FrontWheel || part.group == RearWheel || part.group == Headlight ||
+           part.group == RearLight || part.finish == Finish::Glass;
 };
 
 static void AddAlone(LevelMesh& model, BikeParts parts, size_t triangles)
 {
     for (SculptedPart& part : parts.sculpted)
-        if (part.group == HeadlightGroup || part.group == RearLightGroup)
+        if (part.group == Headlight || part.group == RearLight)
         {
             constexpr float more = 0.014f; // or the form around them would hide them
             part.solid = [solid = part.solid](const Vector3& p) { return solid(p) - more; };
@@ -224,8 +224,8 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
         Wrapping wrapping;
     };
     for (const auto& [group, wrapping] :
-         {Group{BodyGroup, {0.010f, 0.014f, 1000}}, Group{BarGroup, {0.006f, 0.010f, 100}},
-          Group{ForkGroup, {0.008f, 0.008f, 400}}, Group{SwingarmGroup, {0.010f, 0.012f, 180}}})
+         {Group{Body, {0.010f, 0.014f, 1000}}, Group{Handlebars, {0.006f, 0.010f, 100}},
+          Group{Forks, {0.008f, 0.008f, 400}}, Group{Swingarm, {0.010f, 0.012f, 180}}})
     {
         const BikeParts moved = Take(parts, [group](const auto& part) { return part.group == group; });
         model.AddWrapped(WrapVisibly(moved, wrapping), moved, group);
@@ -246,7 +246,7 @@ static LevelMesh MakeFarLevel(const BikeFile& bike)
         { return isAlone(part) && part.finish != Finish::Tyre && part.finish != Finish::WheelColour; });
     LevelMesh model(bike, FarLevel);
     AddAlone(model, Take(parts, isAlone), 50);
-    model.AddWrapped(WrapVisibly(parts, {0.030f, 0.025f, 320}), parts, BodyGroup);
+    model.AddWrapped(WrapVisibly(parts, {0.030f, 0.025f, 320}), parts, Body);
     Shade(model, Daylight(CollectThings({}, model, parts)));
     return model;
 }
@@ -262,7 +262,7 @@ MeshModel MakeDetailedModel(const BikeFile& bike, const BikeParts& parts, size_t
 MeshModel MakeBikeModel(const BikeFile& bike)
 {
     MeshModel model;
-    model.groupCount = BikeGroupCount;
+    model.groupCount = GroupCount;
     for (LevelMesh& level : std::array{MakeFarLevel(bike), MakeMiddleLevel(bike),
                                        MakeNearLevel(bike, MakeBikeParts(bike), 15200)})
         for (MeshPiece& piece : level.pieces)
@@ -277,7 +277,7 @@ void BlackenWheels(MeshModel& bike, const BikeFile& file)
 {
     const FinishField &old = FieldOf(Finish::WheelColour, file), &black = FieldOfColour("black");
     for (MeshPiece& piece : bike.pieces)
-        if (piece.group == FrontWheelGroup || piece.group == RearWheelGroup)
+        if (piece.group == FrontWheel || piece.group == RearWheel)
             for (MeshVertex& vertex : piece.vertices)
             {
                 TexturePoint& place = vertex.texture[0];

@@ -81,7 +81,7 @@ void AddHands(BikeParts& parts, const BikeFile& bike)
     const auto add = [&](Finish finish, Solid solid)
     {
         SculptedPart part;
-        part.group = BarGroup;
+        part.group = Handlebars;
         part.finish = finish;
         part.solid = [=](const Vector3& p) { return solid(toHand(p)); };
         part.box = box;
