@@ -232,7 +232,7 @@ void Scenery::BuildBillboards()
         const double begin = land.course.Begin(int(i));
         const CoursePoint end = land.course.At(begin);
         Vector3 place = end.place;
-        for (int away = 0; away < 150 && land.course.Find(place).distance < 28; ++away)
+        while (land.course.Find(place).distance < 28)
             place += end.ahead;
         if (land.FromSea(place) < 12)
             continue;
