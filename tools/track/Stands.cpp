@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -208,9 +209,17 @@ void Scenery::BuildSpectators(const Thing& thing)
             if (Noise(along / 14, row * 0.7, 431) < -0.15 || Chance(seed, 2, 430) < 0.3f)
                 continue;
             const double away = Away(thing, along, 4) + 1.8 * (row + Chance(seed, 3, 430));
+            const Frame frame =
+                Facing(along, thing.side, away).Turned(thing.side == Side::Left ? 1.0f : -1.0f);
             const float kind = Chance(seed, 4, 430);
-            AddPerson(Facing(along, thing.side, away).origin, kind < 0.7f    ? Spectator + int(kind * 5.7f)
-                                                              : kind < 0.85f ? Guest
-                                                                             : LastGuest);
+            AddPerson(frame.origin, kind < 0.7f    ? Spectator + int(kind * 5.7f)
+                                    : kind < 0.85f ? Guest
+                                                   : LastGuest);
+            // They come to races only. Pictures of that layer don't turn to the viewer, so they look towards the riders.
+            Shape& person = scene.shapes.back();
+            person.layer = Layer::MoreCrowd;
+            person.twoSided = true;
+            for (SceneVertex& vertex : person.vertices)
+                vertex.place += frame.right * std::exchange(vertex.sideways, 0.0f);
         }
 }
