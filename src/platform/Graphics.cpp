@@ -193,6 +193,12 @@ static void Enable(GLenum what, bool on)
     Send(on ? glEnable : glDisable, what);
 }
 
+void KeepWhatIsNear(bool on)
+{
+    if (context)
+        Enable(GL_DEPTH_CLAMP, on);
+}
+
 static GLenum ToGl(Compare compare)
 {
     return GL_NEVER + GLenum(compare); // both count the same way

@@ -394,6 +394,8 @@ const Surface& BackBuffer();
 const Surface& BackBufferDepth();
 
 void SetViewport(const Rectangle& viewport);
+/// While on, what lies between the eye and the near plane is drawn as if it lay on that plane, instead of being cut off.
+void KeepWhatIsNear(bool on);
 
 struct ClearValues
 {

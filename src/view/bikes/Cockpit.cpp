@@ -1,6 +1,7 @@
 #include "view/bikes/Cockpit.h"
 
 #include "files/Channels.h"
+#include "platform/Graphics.h"
 #include "race/Race.h"
 #include "render/Batch.h"
 #include "render/BikeSettings.h"
@@ -126,7 +127,9 @@ void Cockpit::Draw(const RaceBike& bike) const
     const float steer = isRiddenHere ? -bike.physics->body.steer * cockpitView.steerFactor : 0;
     const Matrix3 turn = RotationFromAxisAngle(barAxis, steer);
     SetWorldFromFrame(MultiplyTransform({turn, barTop - barTop * turn}, frame));
+    platform::KeepWhatIsNear(true); // the rider's sleeves reach his eyes
     mesh.Draw(Bars, {word, paint});
+    platform::KeepWhatIsNear(false);
 
     SetWorldFromFrame(frame);
     BindDrawTextures({}, 0, NoCulling | NoFog, SHADER_GOURAUD);
