@@ -366,7 +366,8 @@ void Droplets()
     vec2 corner = (inTexture[0].xy - 0.5) * inPosition.z;
     vec2 along = inNormal.xy, across = vec2(along.y, -along.x);
     Stand(vec3(inPosition.xy + across * corner.x + along * corner.y * max(inNormal.z, 1.0), 0.0));
-    colour[0] = vec4(vec3(neutral), inPosition.w);
+    bool isFilm = inPosition.z > 0.15;
+    colour[0] = vec4(vec3(isFilm ? 0.0 : neutral), inPosition.w);
     place[0] = vec4(inTexture[0].xy, along);
     place[2] = vec4(position.w + position.x, position.w - position.y, 0.0, 2.0 * position.w);
 }
