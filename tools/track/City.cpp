@@ -329,7 +329,7 @@ void Scenery::BuildNeon(const Thing& thing)
         AddHalo(scene, frame, 0.3f - margin, 0.3f + wide + margin, low - margin, high + margin, 0,
                 neonLights[column] * (2 / 32.0f));
         Shape& box = scene.Add("plain", Layer::Opaque, Near | Middle);
-        AddBox(box, frame, {-0.15f, low, 0.3f}, {0.15f, high, 0.3f + wide}, Hex(0x16181E));
+        AddBox(box, frame, {-0.1f, low, 0.3f}, {0.1f, high, 0.3f + wide}, Hex(0x16181E));
         scene.lamps.push_back(
             {frame.Place({0, (low + high) / 2, 0.3f + wide / 2}), neonLights[column] * 14.0f, 26});
     }
