@@ -20,7 +20,8 @@ struct BikeFiles
     /// Textures that the mesh leaves open, for Mesh::BindExternal.
     enum Slot
     {
-        PartsSlot = 0, ///< the sheet of parts that all bikes of a class share
+        PartsSlot = 0,    ///< the sheet of parts that all bikes of a class share
+        LeathersSlot = 1, ///< of the rider, whose sleeves are part of the cockpit
         WindscreenSlot = 2,
         LiverySlot = 3 ///< what a player has painted
     };

@@ -9,7 +9,7 @@
 #include "render/Shaders.h"
 #include "render/TextureStages.h"
 #include "render/Transforms.h"
-#include "view/bikes/BikeModel.h"
+#include "view/bikes/RiderModel.h"
 
 #include <algorithm>
 
@@ -111,8 +111,9 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
     draw(4, bike.pose.displayGear);
 }
 
-void Cockpit::Draw(const RaceBike& bike) const
+void Cockpit::Draw(const RaceBike& bike)
 {
+    mesh.BindExternal(BikeFiles::LeathersSlot, LeathersOf(bike));
     const uint32_t word = FullMipFilter | AlphaAtLeast(1) | bikeView.aniso.GetStateBits();
     const Transform frame = FrameOf(bike);
     const StageFunction paint =

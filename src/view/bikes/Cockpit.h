@@ -14,7 +14,7 @@ public:
     /// Reads the cockpit of the race's class. A damaged file ends the program with its name.
     Cockpit();
 
-    void Draw(const RaceBike& bike) const;
+    void Draw(const RaceBike& bike);
     /// Behind all that one sees through it.
     void DrawWindscreen(const RaceBike& bike) const;
     /// Its shape alone, for the stencil.

@@ -89,6 +89,11 @@ void LoadRiderModels()
     }
 }
 
+Texture* LeathersOf(const RaceBike& bike)
+{
+    return models->clothes[size_t(bike.index)].leathers;
+}
+
 static void DrawRider(const DetailRecord& record, uint32_t word)
 {
     const RaceBike& bike = *race->bikes[size_t(record.bike)];

@@ -5,6 +5,7 @@
 
 /// Their bodies, leathers and helmets.
 void LoadRiderModels();
+Texture* LeathersOf(const RaceBike& bike);
 /// Those of the same bikes as DrawBikes.
 void DrawRiders(BikeGroup group);
 /// See DrawReflectedBikes.
