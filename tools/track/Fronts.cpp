@@ -1,6 +1,7 @@
 // What shines in a town at night: the fronts of its houses, its shops, and the air around lamps.
 
 #include "Materials.h"
+#include "Scenery.h"
 
 #include <cmath>
 
@@ -196,17 +197,10 @@ static Picture MakeShops()
                 light = Hex(0x1C1F27);
             return Pixel{light};
         });
+    // Shoppers, dark before the light.
     for (int i = 0; i < 26; ++i)
-    {
-        const float x = Chance(i, 1, 550) * 1024, size = 0.82f + 0.15f * Chance(i, 2, 550);
-        const Tint dark = Mix(Hex(0x14151B), Hex(0x3A2E3A), Chance(i, 3, 550));
-        for (const float side : {-3.5f, 3.5f})
-            picture.Stroke(x + side, 124, x + side * 0.8f, 92, 6 * size, 8 * size, dark);
-        picture.Stroke(x, 92, x, 72, 14 * size, 19 * size, dark);
-        picture.Stroke(x - 8 * size, 74, x - 10 * size, 96, 6 * size, 5 * size, dark);
-        picture.Stroke(x + 8 * size, 74, x + 10 * size, 96, 6 * size, 5 * size, dark);
-        picture.Dot(x, 72 - 15 * size, 6.5f * size, dark);
-    }
+        DrawFigure(picture, i % 4 + (i % 8 < 4 ? Spectator : Guest), Chance(i, 1, 550) * 1024, 124,
+                   0.29f + 0.03f * Chance(i, 2, 550), 0.1f + 0.2f * Chance(i, 3, 550));
     return picture;
 }
 

@@ -59,10 +59,8 @@ constexpr int wide = 128, high = 256, inRow = 8;
 class Painter
 {
 public:
-    Painter(Picture& picture, int number)
-        : picture(picture),
-          x(float(number % inRow * wide) + wide / 2.0f),
-          foot(float(number / inRow * high + high) - 3)
+    Painter(Picture& picture, float x, float foot, float size, float light)
+        : picture(picture), x(x), foot(foot), size(size), light(light)
     {
     }
     void Limb(float x0, float y0, float x1, float y1, float from, float to, const Tint& colour)
@@ -73,28 +71,23 @@ public:
     }
     void Stroke(float x0, float y0, float x1, float y1, float from, float to, const Tint& colour)
     {
-        picture.Stroke(x + x0, foot - y0, x + x1, foot - y1, from, to, colour);
+        picture.Stroke(x + x0 * size, foot - y0 * size, x + x1 * size, foot - y1 * size, from * size,
+                       to * size, colour * light);
     }
 
 private:
     Picture& picture;
-    const float x, foot;
+    const float x, foot, size, light;
 };
 }
 
-static void DrawFigure(Picture& picture, int number)
+void DrawFigure(Picture& picture, int number, float x, float foot, float size, float light)
 {
     const Look& look = looks[number];
-    Painter paint(picture, number);
+    Painter paint(picture, x, foot, size, light);
     const Tint skin = Hex(number % 5 == 3 ? 0x9A6A4A : 0xDDAA84), top = Hex(look.top),
                trousers = Hex(look.trousers), accent = Hex(look.accent), hair = Hex(look.hair);
-    const float lean = number % 2 ? 3.0f : -2.0f, hip = 112, shoulder = 186;
-    for (const float side : {1.0f, -1.0f})
-    {
-        paint.Limb(side * 9, hip, side * 13, 58, 24, 18, trousers);
-        paint.Limb(side * 13, 58, side * 14, 9, 18, 13, trousers);
-        paint.Limb(side * 14, 4, side * 20, 3, 10, 9, Hex(0x2A2A2C));
-    }
+    const float lean = number % 2 ? 3.0f : -2.0f, hip = 112, shoulder = 186, face = shoulder + 28;
     const auto arm = [&](float side, float elbowX, float elbowY, float handX, float handY)
     {
         paint.Limb(side * 23 + lean, shoulder - 4, elbowX, elbowY, 14, 12, top);
@@ -102,13 +95,21 @@ static void DrawFigure(Picture& picture, int number)
         paint.Limb(elbowX, elbowY, handX, handY, 10, 8, isLong ? top : skin);
         paint.Limb(handX, handY, handX + 1, handY, 9, 9, skin);
     };
+    if (look.head == Head::LongHair) // behind neck and shirt
+        paint.Limb(lean, face + 4, lean, shoulder, 31, 27, hair);
     const bool behind = look.pose == Pose::Stands || look.pose == Pose::OnHips;
     if (behind)
         for (const float side : {1.0f, -1.0f})
             look.pose == Pose::Stands ? arm(side, side * 32, 148, side * 30, 108)
                                       : arm(side, side * 42, 146, side * 24, 122);
     paint.Limb(0, hip, lean, shoulder - 12, 40, 46, top);
-    paint.Stroke(-18, hip + 2, 18, hip + 2, 6, 6, trousers * 0.6f);
+    for (const float side : {1.0f, -1.0f})
+    {
+        paint.Limb(side * 9, hip, side * 13, 58, 24, 18, trousers);
+        paint.Limb(side * 13, 58, side * 14, 9, 18, 13, trousers);
+        paint.Limb(side * 14, 4, side * 20, 3, 10, 9, Hex(0x2A2A2C));
+    }
+    paint.Stroke(-18, hip + 8, 18, hip + 8, 6, 6, trousers * 0.6f);
     paint.Stroke(lean - 17, 158, lean + 17, 158, 7, 7, accent);
     switch (look.pose)
     {
@@ -140,10 +141,7 @@ static void DrawFigure(Picture& picture, int number)
     default:
         break;
     }
-    const float face = shoulder + 28;
-    if (look.head == Head::LongHair) // behind the neck
-        paint.Limb(lean, face + 4, lean, shoulder, 31, 27, hair);
-    paint.Limb(lean, shoulder + 2, lean, shoulder + 12, 14, 13, skin * 0.85f);
+    paint.Limb(lean, shoulder + 8, lean, shoulder + 12, 14, 13, skin * 0.85f);
     paint.Limb(lean, face - 3, lean, face + 5, 23, 25, skin);
     for (const float side : {-1.0f, 1.0f})
         paint.Stroke(lean + 5 * side - 1, face + 1, lean + 5 * side + 1, face + 1, 2.6f, 2.6f, Hex(0x33261F));
@@ -173,7 +171,7 @@ Picture MakeFigures()
 {
     Picture picture(inRow * wide, 2 * high, {Hex(0x6A6660), 0});
     for (int i = 0; i < int(std::size(looks)); ++i)
-        DrawFigure(picture, i);
+        DrawFigure(picture, i, (float(i % inRow) + 0.5f) * wide, float((i / inRow + 1) * high) - 3);
     return picture;
 }
 
