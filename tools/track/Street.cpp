@@ -5,6 +5,7 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
+#include <algorithm>
 #include <cmath>
 
 /// Lanes, crossings before the junctions, and arrows: what is left of a street's everyday paint.
@@ -89,7 +90,7 @@ void Scenery::BuildArrows()
     }
 }
 
-/// Painted boards on a stretch of wall, one on each of its pieces. Some stretches have none.
+/// Painted boards on a stretch of wall, equally long on both sides of a corner. Some stretches have none.
 void Scenery::AddWallBoards(const std::vector<Frame>& way, Side side, double from)
 {
     const int seed = int(from) * 2 + (side == Side::Left);
@@ -97,19 +98,35 @@ void Scenery::AddWallBoards(const std::vector<Frame>& way, Side side, double fro
         return;
     Shape& boards = scene.Add("boards", Layer::Opaque);
     boards.casts = false;
-    for (size_t i = 0; i + 1 < way.size(); ++i)
-    {
-        // The wall leans back; letters run as one reads them from the road.
-        const bool isRight = side == Side::Right;
-        const auto at = [&](bool isLeft, float up)
+    std::vector<float> joints{0}; // metres along the wall
+    for (size_t i = 1; i < way.size(); ++i)
+        joints.push_back(joints.back() + Vec3Length(way[i].origin - way[i - 1].origin));
+    const int count = int(std::lround(joints.back() / 6.4f));
+    const float length = joints.back() / float(count), gap = 0.1f;
+    for (int board = 0; board < count; ++board)
+        for (size_t i = 0; i + 1 < way.size(); ++i)
         {
-            const bool isEnd = isLeft == isRight;
-            return way[i + isEnd].Place({0.025f + 0.07f * up, 0.18f + 0.72f * up, isEnd ? -0.1f : 0.1f});
-        };
-        const float row = float(int(Chance(seed, 2 + int(i % 2), 150) * 7.99f));
-        AddPicture(boards, at(true, 1), at(false, 1), at(false, 0), at(true, 0), {0, (row + 0.02f) / 8},
-                   {1, (row + 0.98f) / 8}, {}, 0.42f);
-    }
+            // A board bends with the wall.
+            const float first = float(board) * length + gap, last = first + length - 2 * gap,
+                        begin = std::max(first, joints[i]), end = std::min(last, joints[i + 1]);
+            if (begin >= end)
+                continue;
+            // Letters run as one reads them from the road.
+            const bool isRight = side == Side::Right;
+            const float left = isRight ? end : begin, right = isRight ? begin : end;
+            const auto at = [&](float along, float up)
+            {
+                const Vector3 place{0.025f + 0.07f * up, 0.18f + 0.72f * up, 0}; // the wall leans back
+                const Vector3 joint = way[i].Place(place);
+                return joint + (way[i + 1].Place(place) - joint) *
+                                   ((along - joints[i]) / (joints[i + 1] - joints[i]));
+            };
+            const auto across = [&](float along)
+            { return std::fabs(along - (isRight ? last : first)) / (last - first); };
+            const float row = float(int(Chance(seed, 2 + board % 2, 150) * 7.99f));
+            AddPicture(boards, at(left, 1), at(right, 1), at(right, 0), at(left, 0),
+                       {across(left), (row + 0.02f) / 8}, {across(right), (row + 0.98f) / 8}, {}, 0.42f);
+        }
 }
 
 /// They lean on the fence, stand in groups before the shops, or walk by.
