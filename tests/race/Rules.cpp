@@ -108,6 +108,13 @@ TEST_F(Rules, LeapsOfTheClockCount)
         race.Conclude();
     }
     EXPECT_GT(race.clock, 5000);
+
+    RaceBike& bike = *race.bikes[0];
+    Place(bike, bike.laps + 1, 10, bike.laps + 1);
+    bike.crossedLine = true;
+    ++race.clock;
+    bike.times.Update(bike);
+    EXPECT_EQ(bike.times.race, bike.times.lastLapShown) << "a race of one lap takes as long as its lap";
 }
 
 TEST_F(Rules, WhoFinishesKeepsThePlace)

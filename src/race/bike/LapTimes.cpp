@@ -203,9 +203,9 @@ static bool Starts(const RaceBike& bike)
 }
 
 /// The race's clock leaps when it follows a session's. Who leaves out ticks must not win by them.
-static uint32_t TicksSinceLast(const Race& race)
+static uint32_t TicksLeftOut(const Race& race)
 {
-    return uint32_t(std::max(race.clock - std::max(race.lastClock, -1), 1));
+    return uint32_t(std::max(race.clock - std::max(race.lastClock, -1) - 1, 0));
 }
 
 void LapTimes::Update(RaceBike& bike)
@@ -228,9 +228,10 @@ void LapTimes::Update(RaceBike& bike)
             --lapStart;
             ++penalty;
         }
+        race += TicksLeftOut(bike.race);
         if (!bike.HasFinished())
         {
-            race += TicksSinceLast(bike.race);
+            ++race;
             const auto& order = bike.race.order;
             lapsDown = order.empty() ? 0 : std::clamp(order.front()->laps - bike.laps, 0, 3);
         }
