@@ -150,7 +150,7 @@ public:
     void Draw(float /*progress*/, bool hasFocus) override
     {
         if (hasFocus)
-            DrawHints({{'B', LookupText(textCancel)}, {'A', LookupText(textSelect)}});
+            DrawHints({{'B', LookupText(textCancel)}, {'A', LookupText(textSend)}});
     }
 
 private:

@@ -4,6 +4,7 @@
 #include "core/Texts.h"
 
 constexpr TextId textSelect = 374, textBack = 388, textCancel = 389, textOk = 236;
+constexpr TextId textSend = 2035;  ///< a line to the other players
 constexpr TextId textMove = 863;   ///< beside the directions
 constexpr TextId textChange = 514; ///< beside left and right
 constexpr TextId textValue = 1773; ///< "%1: %2", a setting and its value
