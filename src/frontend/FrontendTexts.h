@@ -99,7 +99,7 @@ constexpr TextId textMusicShow = 932, textMusicShowKeys = 933, textMusicShowQues
 
 constexpr TextId textJoinByAddress = 174, textFindGame = 175, textHostGrandPrix = 775, textHostExtreme = 1095;
 constexpr TextId textNeedsController = 1965; ///< why the screen can't be shared
-constexpr TextId textAddressTitle = 2034, textNobodyAnswers = 870;
+constexpr TextId textAddressTitle = 2034, textNobodyAnswers = 870, textPortsTaken = 2036;
 constexpr TextId textLocalGames = 874, textHostGame = 233, textNoGameFound = 882, textHostInstead = 878,
                  textSearchAgain = 876, textSearchHint = 873;
 constexpr TextId textSearching = 2033, textJoining = 2032;

@@ -32,6 +32,8 @@ void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
     page->skin = look::Skin(raceClasses[championship].light);
     const auto create = [=]
     {
+        if (kind == Session::Kind::Lan && !OpenNetwork())
+            return ShowAlert(LookupText(textPortsTaken));
         HostSession(kind, championship);
         ShowLobby();
     };

@@ -77,6 +77,8 @@ static void JoinAt(const platform::UdpAddress& address)
 {
     if (address.ip == 0 || address.ip == noAddress)
         return ShowAlert(LookupText(textNobodyAnswers));
+    if (!OpenNetwork())
+        return ShowAlert(LookupText(textPortsTaken));
     lanQuestion.Begin(address);
     ShowBusy(
         LookupText(textSearching), [] { return lanQuestion.IsRunning(); },

@@ -106,6 +106,8 @@ void ShowSessionList()
 
 void FindGames()
 {
+    if (!OpenNetwork())
+        return ShowAlert(LookupText(textPortsTaken));
     lanSearch.Begin();
     ShowBusy(
         LookupText(textSearching), [] { return lanSearch.IsRunning(); },

@@ -46,6 +46,11 @@ static void MakeSession(Session::Kind kind)
     session = current.get();
 }
 
+bool OpenNetwork()
+{
+    return wire.OpenBoth();
+}
+
 void HostSession(Session::Kind kind, int championship)
 {
     MakeSession(kind);
