@@ -190,7 +190,7 @@ void BikeViewer::Update()
 /// What a player has changed.
 void BikeViewer::State::Paint()
 {
-    if (!own || isPainted)
+    if (!own || (isPainted && !painter.HasLostPreviews()))
         return;
     leathers = &painter.PreviewRider(own->look);
     shape->mesh.BindExternal(BikeShape::LiverySlot,

@@ -100,3 +100,20 @@ TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)
     EXPECT_EQ(player.record.appearance, 0);
     EXPECT_EQ(player.record.appearances[0].helmet, 0u);
 }
+
+TEST_F(RiderPages, PaintComesBackWithTheDevice)
+{
+    GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
+    Step(0, 40);
+    const auto draw = [&]
+    {
+        Draw([] { DrawScreens(); });
+        std::vector<uint32_t> picture;
+        for (int i = 0; i < Size * Size; ++i)
+            picture.push_back(Pixel(i % Size, i / Size));
+        return picture;
+    };
+    const std::vector<uint32_t> before = draw();
+    EXPECT_TRUE(ResetDevice());
+    EXPECT_EQ(draw(), before);
+}

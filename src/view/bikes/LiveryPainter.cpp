@@ -394,6 +394,7 @@ Texture& LiveryPainter::State::Show(Preview& preview, std::span<const PaintedSid
     if (!preview.shown)
         preview.shown = std::make_unique<RenderTarget>(
             RenderTargetLayout{.width = 512, .height = 512, .mipmapped = true});
+    preview.shown->isBlank = false;
     if (!preview.shown->surface)
         return *preview.paint;
     DrawLivery(*preview.paint, sides, *preview.shown, logos);
@@ -487,4 +488,10 @@ Texture& LiveryPainter::PreviewRider(const RiderAppearance& look)
         state->rider.paint = state->PaintRider(look, true);
     state->rider.madeFrom = key;
     return state->Show(state->rider, state->RiderSides(look));
+}
+
+bool LiveryPainter::HasLostPreviews() const
+{
+    const auto isLost = [](const State::Preview& preview) { return preview.shown && preview.shown->isBlank; };
+    return isLost(state->bike) || isLost(state->rider);
 }

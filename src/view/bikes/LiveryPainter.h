@@ -26,6 +26,8 @@ public:
 
     Texture& PreviewBike(int livery, int raceNumber, const RiderAppearance& look);
     Texture& PreviewRider(const RiderAppearance& look);
+    /// A lost device took what was previewed last.
+    bool HasLostPreviews() const;
     /// The logos of a bank on the paint below them, upright, as they were last previewed. They fill the square from 0 to 1 of
     /// the current projection, and the edges of the chosen one pulse.
     void DrawLogoSheet(LogoBank bank, int chosen, int livery, const RiderAppearance& look);
