@@ -160,7 +160,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
 TEST_F(Cameras, TheGridIsShownBeforeTheStart)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
-        for (int player = 0; player < 20; player += 9)
+        for (int player = 0; player < 20; player += 3)
         {
             SCOPED_TRACE(std::string(track) + ", bike " + std::to_string(player));
             race.reset();

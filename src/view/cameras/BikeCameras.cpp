@@ -264,7 +264,8 @@ static void TakeShot(Camera& camera, const FilmedBike& bike, const GridShot& sho
     const Vector3 away =
         bike.ToWorld({std::sin(shot.turn) * flat, -std::sin(shot.tilt), std::cos(shot.turn) * flat}) -
         bike.position;
-    camera.position = KeepCameraClear(centre + away * shot.distance, centre);
+    // Not clear from the centre: that may lie below the road.
+    camera.position = KeepCameraClear(centre + away * shot.distance, bike.Middle());
     camera.forward = Vec3Normalise(centre - camera.position);
     camera.up = worldUp;
     camera.fov = 1.15f;
