@@ -37,6 +37,7 @@ struct Cameras : testing::Test
         EndHeapScope(GetGlobalHeap());
         race.reset();
         viewCount = 1;
+        cameraSettings.automatic.bike.SetAllowed(false);
     }
 
     void StartRace(const char* track, int bikes, int player = -1)

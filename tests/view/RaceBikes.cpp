@@ -7,6 +7,7 @@
 #include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "gamedata/GameData.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
@@ -54,6 +55,7 @@ struct RaceBikes : PictureTest
         entry.customBike.SetAllowed(true);
         entry.appearance.bikeColours = {Colour{0, 255, 0}, Colour{0, 255, 0}, Colour{0, 200, 0}};
         raceSetup.track = FindTrackByName("lemans_2004");
+        raceSettings.weather = Weather::Sunny;
         Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
         LoadBikeModels();
         LoadRiderModels();
@@ -127,7 +129,7 @@ TEST_F(RaceBikes, TheHostMovesInAnotherWayBeforeAnotherRace)
     camera.target = Start().bikes[0].get();
     ExecuteConfigLine("umbrella/always = true");
     std::set<float> places; // of her head after a second
-    for (int races = 0; races < 6; ++races)
+    for (int races = 0; races < 16; ++races)
     {
         LoadGridFigures();
         for (int i = 0; i < 60; ++i, ++StepCounter)
