@@ -8,10 +8,9 @@ SoundFaders soundFaders;
 void StartSound()
 {
     InitVoices();
-    if (!OpenOutput())
-        return;
-    LoadWaveBank("(noassert)|sounds/samples_tarvex.xwb");
-    StartStreams();
+    LoadWaveBank("(noassert)|sounds/samples_tarvex.xwb"); // an open device plays out of it
+    if (OpenOutput())
+        StartStreams();
 }
 
 void EndSound()
