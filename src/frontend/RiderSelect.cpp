@@ -30,7 +30,7 @@ static struct
     FloatTweakVariable faceSize{"frontend/rider_select/face_size", 0.1f, 0, 0.75f};
     FloatTweakVariable badgeX{"frontend/rider_select/ellipse_x", 0.206f, 0, 1}; ///< the middle of the first
     FloatTweakVariable badgeY{"frontend/rider_select/ellipses_y_offset", 0.0373f, 0, 0.75f};
-    FloatTweakVariable badgeSize{"frontend/rider_select/ellipse_size", 0.0383f, 0, 0.75f}; ///< half of it
+    FloatTweakVariable badgeSize{"frontend/rider_select/ellipse_size", 0.0383f, 0, 0.75f}; ///< half the flag
     FloatTweakVariable nameX{"frontend/rider_select/rider_name_x", 0.01f, 0, 1};
     FloatTweakVariable nameWidth{"frontend/rider_select/rider_name_width", 0.3799f, 0, 1};
     FloatTweakVariable textY{"frontend/rider_select/rider_info_y", 0.1289f, 0, 0.75f}; ///< below the pictures
@@ -245,11 +245,11 @@ void RiderSelectScreen::DrawDetails(const RiderChoice& choice) const
     const Point2 row = corner + Point2{face ? 0 : 1.5f * panel.badgeSize, 0}; // one less without a face
     const Point2 faceAt = row + Point2{panel.faceX, panel.faceY};
     DrawSpriteFull((face ? face : flag).get(), {faceAt, faceAt + Point2{panel.faceSize, panel.faceSize}});
-    const std::string number = std::to_string(rider.GetNumber());
-    const float half = panel.badgeSize, digits = 1.45f * half;
-    const Point2 badge = row + Point2{panel.badgeX, panel.badgeY};
-    DrawNumber(number, {badge.x - NumberWidth(number.size(), digits) / 2, badge.y}, digits, paper);
-    if (const Point2 centre = badge + Point2{3 * half, digits / 2}; face)
+    const float half = panel.badgeSize, high = 1.5f * half;
+    const Point2 badge = row + Point2{panel.badgeX, panel.badgeY + high / 2};
+    DrawEllipseLabel({badge - Point2{high, high / 2}, badge + Point2{high, high / 2}},
+                     std::to_string(rider.GetNumber()));
+    if (const Point2 centre = badge + Point2{2.8f * half, 0}; face)
         DrawSpriteFull(flag.get(), {centre - Point2{half, half}, centre + Point2{half, half}});
 
     const float middle = corner.x + panel.nameX + panel.nameWidth / 2;

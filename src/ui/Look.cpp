@@ -50,6 +50,7 @@ void LoadPictures()
     pictures.digits = load("overlays/digits.tex");
     pictures.signs = load("overlays/signs.tex");
     pictures.logo = load("frontend/tarvex_logo.tex");
+    pictures.ellipse = load("frontend/overlay_ellipse.tex");
     const char* const weather[] = {"sunny", "cloudy", "rainy", "sunset"};
     for (int i = 0; i < 4; ++i)
         pictures.weather[i] = load((std::string("frontend/weather_") + weather[i] + ".tex").c_str());
@@ -186,6 +187,13 @@ void DrawSign(Sign sign, const Point2& centre, float size, const Colour& colour,
         DrawSprite(pictures.signs, places, box, Tint(colour));
     else
         DrawRotatedSprite(pictures.signs, places, box, centre, angle, Tint(colour));
+}
+
+void DrawEllipseLabel(const Box2& box, const std::string& text)
+{
+    constexpr float pointsOverWidth = 187.5f;
+    DrawSpriteFull(pictures.ellipse, box);
+    PrintText(text.c_str(), TextStyle(pointsOverWidth * box.Width(), paper), box, AlignCentre);
 }
 
 // Numbers

@@ -76,7 +76,7 @@ void DrawFade(const Box2& box, const Colour& colour, bool fromRight = false);
 
 struct Pictures
 {
-    Texture *digits = nullptr, *signs = nullptr, *logo = nullptr;
+    Texture *digits = nullptr, *signs = nullptr, *logo = nullptr, *ellipse = nullptr;
     Texture* weather[4]{};
     Texture* pad[7]{}; ///< buttons, for the hints A, B, X, Y, u, l and n
 };
@@ -109,6 +109,9 @@ enum Sign : uint8_t
     SignNetwork
 };
 void DrawSign(Sign sign, const Point2& centre, float size, const Colour& colour, float angle = 0);
+
+/// Two or three letters in an ellipse; the box is twice as wide as high.
+void DrawEllipseLabel(const Box2& box, const std::string& text);
 
 /// A number in the large digits, at most `height` high; returns its width. Right-aligned at x when asked.
 float DrawNumber(const std::string& digits, const Point2& at, float height, const Colour& colour,
