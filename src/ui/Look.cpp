@@ -276,7 +276,7 @@ static void DrawLogoLetters(const Point2& corner, float high, const Colour& colo
     constexpr float widthOverHeight = 5.75f, usualSlant = 0.6293f;
     constexpr float lean = 0.25f; // to the left for each unit down
     constexpr float cuts[] = {0, 0.15f, 0.317f, 0.457f, 0.602f, 0.789f, 1};
-    if (!Enter2DMode(Mode2D::Textured))
+    if (!HasPicture(pictures.logo) || !Enter2DMode(Mode2D::Textured))
         return;
     Bind2DTexture(pictures.logo);
     const float wide = high * widthOverHeight, bottom = corner.y + high;

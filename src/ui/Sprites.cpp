@@ -13,8 +13,7 @@
 
 StartUpIcons startUpIcons;
 
-/// A texture whose file was missing or damaged has no picture; nothing is drawn in its place.
-static bool HasPicture(const Texture* texture)
+bool HasPicture(const Texture* texture)
 {
     return texture && texture->surface;
 }

@@ -14,6 +14,8 @@ enum SpriteFlag : uint32_t
     SpriteMirrored = 0x80,
 };
 
+/// A texture whose file was missing or damaged has none; nothing is drawn in its place.
+bool HasPicture(const Texture* texture);
 void DrawSprite(Texture* texture, const Box2& places, const Box2& box, const Colour& colour = NeutralTint,
                 uint32_t flags = 0);
 inline void DrawSpriteFull(Texture* texture, const Box2& box, const Colour& colour = NeutralTint,
