@@ -141,8 +141,9 @@ static void CommitMode()
     currentMode.multisamples.SetAllowed(vmode.multisamples);
     currentMode.windowed.SetAllowed(vmode.windowed);
     const float width = float(vmode.width), height = float(vmode.height);
-    currentMode.widescreen.SetAllowed(vmode.widescreen || (width > wide * height && width <= 3 * height));
-    vmode.triplehead.SetClamped(width <= 3 * height ? 1.0f : height / width * 4.0f / 3.0f);
+    const int screens = width > 3 * height ? 3 : 1; // side by side
+    currentMode.widescreen.SetAllowed(vmode.widescreen || width > wide * height * float(screens));
+    vmode.triplehead.SetClamped(screens == 1 ? 1.0f : height / width * 4.0f / 3.0f);
 }
 
 static int TargetEdge(int edge)

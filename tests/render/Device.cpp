@@ -235,6 +235,11 @@ TEST_F(Device, ThreeScreensShrinkThePicture)
     vmode.height = 1024 / 16;
     ASSERT_TRUE(SetVideoMode());
     EXPECT_FLOAT_EQ(vmode.triplehead, 1024.0f / 3840 * 4 / 3);
+    EXPECT_FALSE(currentMode.widescreen);
+    vmode.width = 5760 / 16;
+    vmode.height = 1080 / 16;
+    ASSERT_TRUE(SetVideoMode());
+    EXPECT_TRUE(currentMode.widescreen) << "each of them is wide";
     vmode.width = Size;
     vmode.height = Size;
     ASSERT_TRUE(SetVideoMode());
