@@ -122,7 +122,7 @@ static void UpdateRace()
 static void DrawFade()
 {
     if (raceFade.level > 0)
-        DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, uint8_t(raceFade.level)});
+        DrawRectangle({{0, 0}, {1, ScreenBottom}}, {0, 0, 0, uint8_t(raceFade.level)});
 }
 
 /// With three views the fourth corner stays black.
@@ -156,7 +156,7 @@ static void DrawViews()
     DrawDividers();
     End2D();
     DrawSharedLogoWipe();
-    SetUiProjection();
+    SetUiProjectionFixed();
     DrawFade();
     End2D();
 }

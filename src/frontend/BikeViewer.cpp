@@ -7,7 +7,6 @@
 #include "platform/Graphics.h"
 #include "race/rider/Rider.h"
 #include "render/BikeSettings.h"
-#include "render/DisplaySettings.h"
 #include "render/LightSetup.h"
 #include "render/Shaders.h"
 #include "render/Transforms.h"
@@ -240,7 +239,7 @@ void BikeViewer::State::DrawRider(float light)
 /// The part of the picture that a box of the page covers.
 static ViewportRect ToViewport(const Box2& area)
 {
-    const int screens = vmode.triplehead == 1 ? 1 : 3; // side by side: pages stand on the middle one
+    const int screens = ScreenCount();
     const float width = (ScreenRight() - ScreenLeft()) * float(screens);
     return {(area.min.x - ScreenLeft()) / width + float(screens / 2) / float(screens),
             area.min.y / ScreenBottom, area.Width() / width, area.Height() / ScreenBottom};

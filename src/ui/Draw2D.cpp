@@ -30,6 +30,11 @@ float ScreenRight()
     return 1 + SideMargin();
 }
 
+int ScreenCount()
+{
+    return vmode.triplehead == 1 ? 1 : 3;
+}
+
 void SetUiProjection()
 {
     SetOrthographicProjection(0, 1, 0, ScreenBottom, -1, 1, true);

@@ -41,6 +41,8 @@ void SetUiProjectionFixed();
 /// Left and right end of the screen.
 float ScreenLeft();
 float ScreenRight();
+/// Side by side, 1 or 3. The middle one shows what is drawn in these units.
+int ScreenCount();
 constexpr float ScreenBottom = 0.75f;
 
 void Set2DMode(Mode2D mode);

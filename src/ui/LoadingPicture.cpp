@@ -27,7 +27,7 @@ void DrawLogo(const Transform& frame, float distance, float size, float light)
 {
     constexpr float fieldOfView = 1;
     // As wide as the flat part of the picture.
-    const float heightOverWidth = ScreenBottom / (ScreenRight() - ScreenLeft()) * vmode.triplehead;
+    const float heightOverWidth = ScreenBottom / (ScreenRight() - ScreenLeft()) / float(ScreenCount());
     SetPerspectiveProjection(fieldOfView, heightOverWidth, false, 0.01f, 100);
     SetCameraView({0, 0, distance}, {}, {0, 1, 0});
     const float ambient = 0.05f * light, sun = 0.75f * light;

@@ -39,8 +39,8 @@ static void Draw(const LogoWipe& wipe)
 {
     if (!wipe.isActive)
         return;
-    SetUiProjection();
-    DrawRectangle({{ScreenLeft(), 0}, {ScreenRight(), ScreenBottom}}, {0, 0, 0, uint8_t(wipe.Blackout())});
+    SetUiProjectionFixed();
+    DrawRectangle({{0, 0}, {1, ScreenBottom}}, {0, 0, 0, uint8_t(wipe.Blackout())});
     End2D();
     platform::Clear({.clearDepth = true}); // it flies in front of everything
 
