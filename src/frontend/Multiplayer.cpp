@@ -226,6 +226,7 @@ static void EndSession()
     QueueAlert(LookupText(reason), {}, {});
     if (GetGameStateFlags() & InRace)
         return race->End();
+    CloseLayer(4); // what is chosen or asked there belongs to a page that goes
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
 }

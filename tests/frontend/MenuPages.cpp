@@ -7,6 +7,7 @@
 #include "frontend/Garage.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
+#include "frontend/RiderEditor.h"
 #include "frontend/SessionOptionsPage.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
@@ -132,6 +133,26 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     LeaveSession();
     SetGameStateFlags(0);
     EnterLoadingState = nullptr;
+}
+
+TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
+{
+    SetGameStateFlags(InFrontend);
+    HostSession(Session::Kind::SplitScreen, 0);
+    ShowMultiplayerMenu();
+    const std::string first = Menu().title;
+    GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
+    Press({ButtonSelect}); // the choice of helmets, which shows each on the editor's rider
+    ASSERT_NE(CurrentScreen(4), nullptr);
+    session->Leave();
+    UpdateSessionPages();
+    EXPECT_EQ(CurrentScreen(4), nullptr);
+    EXPECT_EQ(Menu().title, first);
+    Press({});
+    EXPECT_NE(CurrentScreen(4), nullptr) << "the news";
+    Press({ButtonSelect});
+    EXPECT_EQ(CurrentScreen(4), nullptr);
+    SetGameStateFlags(0);
 }
 
 TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
