@@ -55,8 +55,9 @@ void LoadPictures()
     for (int i = 0; i < 4; ++i)
         pictures.weather[i] = load((std::string("frontend/weather_") + weather[i] + ".tex").c_str());
     // By the letters of hints: the third button, Y in them, lies on the left of a pad.
-    const char* const pad[] = {"a", "b", "y", "x", "up_down", "left_right", "right_stick"};
-    for (int i = 0; i < 7; ++i)
+    const char* const pad[] = {"a",       "b",          "y",           "x",
+                               "up_down", "left_right", "right_stick", "up_down_left_right"};
+    for (int i = 0; i < 8; ++i)
         pictures.pad[i] = load((std::string("frontend/pad_") + pad[i] + "_button.tex").c_str());
 }
 
@@ -357,7 +358,7 @@ static Texture* HintIcon(char button)
 {
     // Copying and pasting are keys of their own, and a pad's two upper buttons.
     const char onPad = button == 'C' ? 'Y' : button == 'V' ? 'X' : button;
-    const size_t i = std::string_view("ABXYuln").find(onPad);
+    const size_t i = std::string_view("ABXYulnU").find(onPad);
     const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
     if (isPadInHand && i != std::string_view::npos)
         return pictures.pad[i];

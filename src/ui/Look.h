@@ -78,7 +78,7 @@ struct Pictures
 {
     Texture *digits = nullptr, *signs = nullptr, *logo = nullptr, *ellipse = nullptr;
     Texture* weather[4]{};
-    Texture* pad[7]{}; ///< buttons, for the hints A, B, X, Y, u, l and n
+    Texture* pad[8]{}; ///< buttons, for the hints A, B, X, Y, u, l, n and U
 };
 extern Pictures pictures;
 void LoadPictures();
