@@ -144,9 +144,10 @@ void RiderEditor::ListPanel::DrawPictures() const
     const PictureStrip& strip = *pictures;
     const Box2 box = PanelWindow();
     const int count = int(rows.size());
-    const float large = strip.size + strip.growth, pitch = strip.size + strip.gap;
+    const float large = strip.size + strip.growth, pitch = std::max(strip.size + strip.gap, 0.01f);
     const Point2 middle{(box.min.x + box.max.x) / 2, box.min.y + strip.y + large / 2};
-    const int beside = std::min(int((box.Width() / 2 - strip.x - large / 2) / pitch), (count - 1) / 2);
+    const float room = box.Width() / 2 - strip.x - large / 2;
+    const int beside = std::clamp(int(room / pitch), 0, (count - 1) / 2);
     for (int i = -beside; i <= beside; ++i)
     {
         const float size = i == 0 ? large : strip.size,
