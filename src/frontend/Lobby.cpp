@@ -196,7 +196,8 @@ private:
             Print(player->DisplayName(), {nameX, y}, nameSize, isHost ? paper : quiet, Left,
                   margin + scoreX - Width(points, scoreSize) - 0.01f - nameX);
             if (IsShared())
-                icons.Draw(*peer, {right, y}, iconSize);
+                icons.Draw(*peer, {right, y}, iconSize,
+                           LerpColor(NeutralTint, ScaleColour(colour, 0.5f), 0.7f));
             y += pitch;
         }
         if (IsShared() && players.size() == 1)

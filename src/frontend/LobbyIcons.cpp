@@ -1,7 +1,6 @@
 #include "frontend/LobbyIcons.h"
 
 #include "files/Channels.h"
-#include "ui/Sprites.h"
 
 enum LobbyIcon
 {
@@ -43,8 +42,8 @@ LobbyIcons::LobbyIcons()
     }
 }
 
-void LobbyIcons::Draw(const NetPeer& peer, const Point2& centre, float half) const
+void LobbyIcons::Draw(const NetPeer& peer, const Point2& centre, float half, const Colour& tint) const
 {
     DrawSpriteFull(icons[size_t(IconOf(peer))].get(),
-                   {{centre.x - half, centre.y - half}, {centre.x + half, centre.y + half}});
+                   {{centre.x - half, centre.y - half}, {centre.x + half, centre.y + half}}, tint);
 }

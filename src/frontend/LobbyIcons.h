@@ -3,13 +3,13 @@
 
 #include "net/SessionData.h"
 #include "render/Texture.h"
-#include "ui/Draw2D.h"
+#include "ui/Sprites.h"
 
 class LobbyIcons
 {
 public:
     LobbyIcons();
-    void Draw(const NetPeer& peer, const Point2& centre, float half) const;
+    void Draw(const NetPeer& peer, const Point2& centre, float half, const Colour& tint = NeutralTint) const;
 
 private:
     std::vector<std::unique_ptr<Texture>> icons;
