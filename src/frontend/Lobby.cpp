@@ -29,6 +29,7 @@ static FloatTweakVariable statusX{"ui/lobbyscreen/playerstatusx", 0.5232f, 0, 1}
 static FloatTweakVariable iconSize{"ui/lobbyscreen/iconsize", 0.013f, 0, 0.1f};
 static FloatTweakVariable addressSize{"melsk/ip_font_size", 14};
 static BoolTweakVariable showsAddress{"ui/nobarsmode", true};
+static FloatTweakVariable chatSize{"ui/chat/size", 10.6f, 1, 20}; ///< 10.6: as large as labels
 
 /// The last race's times where they make up the grid, otherwise points.
 static std::vector<Session::RosterEntry> ListPlayers()
@@ -76,6 +77,11 @@ static std::string DescribeTrack(const SessionRace& race)
 
 constexpr float chatWidth = 0.55f;
 
+static float ChatText()
+{
+    return label * chatSize / 10.6f;
+}
+
 static std::vector<std::string> Wrap(const std::string& text, float width)
 {
     std::vector<std::string> lines(1);
@@ -84,7 +90,7 @@ static std::vector<std::string> Wrap(const std::string& text, float width)
     {
         std::string& line = lines.back();
         const std::string longer = line.empty() ? word : line + " " + word;
-        if (!line.empty() && Width(longer, label) > width)
+        if (!line.empty() && Width(longer, ChatText()) > width)
             lines.push_back(word);
         else
             line = longer;
@@ -103,7 +109,7 @@ static Colour Readable(Colour colour)
 /// The newest line at the bottom, and as many others as there is room for.
 static void DrawLines(size_t most, float top, float y)
 {
-    constexpr float pitch = 0.024f;
+    const float pitch = 0.024f * ChatText() / label;
     const std::deque<SessionLine>& lines = session->lines;
     for (size_t i = 0; i < std::min(most, lines.size()); ++i)
     {
@@ -111,7 +117,7 @@ static void DrawLines(size_t most, float top, float y)
         const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";
         const std::vector<std::string> parts = Wrap(sender + line.text, chatWidth);
         for (auto part = parts.rbegin(); part != parts.rend() && y - pitch > top; ++part)
-            Print(*part, {margin, y -= pitch}, label, Readable(line.colour), Left, chatWidth);
+            Print(*part, {margin, y -= pitch}, ChatText(), Readable(line.colour), Left, chatWidth);
     }
 }
 
@@ -248,7 +254,8 @@ private:
         constexpr size_t shown = 7;
         const float y = contentBottom - 0.015f;
         if (IsChatOpen())
-            Print("> " + chatLine + (steps % 60 < 30 ? "_" : ""), {margin, y}, label, paper, Left, chatWidth);
+            Print("> " + chatLine + (steps % 60 < 30 ? "_" : ""), {margin, y}, ChatText(), paper, Left,
+                  chatWidth);
         DrawLines(shown, top, y);
     }
 
