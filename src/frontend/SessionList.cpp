@@ -87,21 +87,28 @@ static void SayThereIsNone()
 
 void ShowSessionList()
 {
+    const bool isShown = dynamic_cast<const NetworkSessionScreen*>(CurrentScreen(2));
     if (lanSearch.found.empty())
+    {
+        if (isShown)
+            GoBack();
         return SayThereIsNone();
-    GoToScreen(std::make_shared<NetworkSessionScreen>(),
-               [](int row)
-               {
-                   const std::vector<FoundSession>& found = lanSearch.found;
-                   if (row == Screen::Back)
-                       GoBack();
-                   else if (row == Screen::Extra)
-                       FindGames();
-                   else if (size_t(row) < found.size())
-                       JoinGame(found[size_t(row)].ip, gamePort, found[size_t(row)].championship);
-                   else
-                       ChooseClass(Session::Kind::Lan);
-               });
+    }
+    GoToScreen(
+        std::make_shared<NetworkSessionScreen>(),
+        [](int row)
+        {
+            const std::vector<FoundSession>& found = lanSearch.found;
+            if (row == Screen::Back)
+                GoBack();
+            else if (row == Screen::Extra)
+                FindGames();
+            else if (size_t(row) < found.size())
+                JoinGame(found[size_t(row)].ip, gamePort, found[size_t(row)].championship);
+            else
+                ChooseClass(Session::Kind::Lan);
+        },
+        -1, isShown ? Way::Sideways : Way::Onwards);
 }
 
 void FindGames()
@@ -110,11 +117,5 @@ void FindGames()
         return ShowAlert(LookupText(textPortsTaken));
     lanSearch.Begin();
     ShowBusy(
-        LookupText(textSearching), [] { return lanSearch.IsRunning(); },
-        []
-        {
-            if (dynamic_cast<const NetworkSessionScreen*>(CurrentScreen(2)))
-                GoBack(); // the list begins anew with what is there now
-            ShowSessionList();
-        });
+        LookupText(textSearching), [] { return lanSearch.IsRunning(); }, ShowSessionList);
 }
