@@ -267,7 +267,7 @@ static uint32_t LightColour()
 {
     uint32_t colour = 0xFF;
     for (const float part : light)
-        colour = colour << 8 | uint32_t(part + 0.5f);
+        colour = colour << 8 | uint32_t(part / backgroundGain + 0.5f);
     return colour;
 }
 

@@ -1,6 +1,7 @@
 #include "Background.h"
 
 #include "common/VideoWriter.h"
+#include "render/VideoPlayer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -72,7 +73,7 @@ std::vector<std::byte> FilmBackground()
                 const float across = float(x) / width - 0.5f;
                 const float fade = lift * (1 - 0.9f * across * across);
                 const auto channel = [&](float base, float added)
-                { return uint8_t(std::min(255.0f, base * lift + added * fade)); };
+                { return uint8_t(std::min(255.0f, backgroundGain * (base * lift + added * fade) + 0.5f)); };
                 row[x] = {channel(9, light.red), channel(12, light.green), channel(20, light.blue)};
             }
             picture.WriteRow(0, y, row);
