@@ -97,6 +97,8 @@ void RiderEditor::ListPanel::Step(int step)
         next = (next + step + count) % count;
         if (rows[size_t(next)].disabled)
             continue;
+        if ((next > selection) != (step > 0))
+            cursor = float(next); // not past all others
         selection = next;
         return;
     }
