@@ -58,16 +58,8 @@ static void ChooseRider(int pad)
 static void EditOwnRider(int pad)
 {
     PlayerProfile& player = GetPlayerProfile(pad);
-    const auto editor =
-        std::make_shared<RiderEditor>(player, player.ChoiceForClass(session->championship).livery, false);
-    GoToScreen(
-        editor,
-        [editor = editor.get()](int)
-        {
-            editor->Store();
-            GoBack();
-        },
-        pad);
+    const int livery = player.ChoiceForClass(session->championship).livery;
+    GoToScreen(std::make_shared<RiderEditor>(player, livery, false), {}, pad);
 }
 
 struct LobbyOption

@@ -193,6 +193,7 @@ static void EnterSessionRace()
         {
             if (!session || !session->active) // the host may have left meanwhile
                 return EnterLoadingState(frontendMode);
+            CloseLayer(2, true); // some pages keep what was chosen when they are left
             SetUpSessionRace();
             EnterLoadingState(raceMode);
         });

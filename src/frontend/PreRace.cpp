@@ -85,15 +85,7 @@ private:
     void EditRider()
     {
         const int livery = player.ChoiceForClass(choices.championship).livery;
-        const auto editor = std::make_shared<RiderEditor>(player, livery, false);
-        GoToScreen(
-            editor,
-            [editor = editor.get()](int)
-            {
-                editor->Store();
-                GoBack();
-            },
-            player.pad);
+        GoToScreen(std::make_shared<RiderEditor>(player, livery, false), {}, player.pad);
     }
 
     /// Says what is in the slot. One that can't be read makes room for the next best lap, if the player wants that.

@@ -101,6 +101,13 @@ void RiderEditor::Enter()
     viewer.StartAnywhere();
 }
 
+/// Also when a session ends or calls to a race.
+void RiderEditor::LeaveStarted()
+{
+    if (!creating)
+        Store();
+}
+
 void RiderEditor::Update()
 {
     FillRows();

@@ -1,11 +1,10 @@
 #pragma once
 // The editor in which players make their rider: name, number, country, helmet, the paint of bike and leathers, and logos.
 //
-//     auto editor = std::make_shared<RiderEditor>(player, livery, false);
-//     GoToScreen(editor, [=](int) { editor->Store(); GoBack(); });
+//     GoToScreen(std::make_shared<RiderEditor>(player, livery, false));
 //
 // Everything changes at once in a copy, so that the rider beside the menu shows it; going back in a chooser restores what was
-// there. The profile changes with Store(), except for its list of saved looks.
+// there. The profile changes when the page is left; a new rider's, with Store(). Its list of saved looks changes at once.
 //
 //     RiderEditor.cpp        the page, and what its rows open
 //     RiderEditorLogos.cpp   logos and their layers
@@ -28,6 +27,7 @@ public:
     void Store();
 
     void Enter() override;
+    void LeaveStarted() override;
     void Update() override;
     int HandleInput(uint32_t buttons) override;
 

@@ -135,6 +135,23 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     EnterLoadingState = nullptr;
 }
 
+TEST_F(MenuPages, WhoIsCalledToARaceKeepsWhatHeHasEdited)
+{
+    EnterLoadingState = [](const MainMode&) {};
+    SetGameStateFlags(InFrontend);
+    HostSession(Session::Kind::SplitScreen, 0);
+    GoToScreen(std::make_shared<RiderEditor>(player, 0, false));
+    Press({ButtonSelect, ButtonRight, ButtonSelect}); // the second helmet
+    session->StartRace();
+    session->Poll(PeerState::Lobby);
+    UpdateSessionPages();
+    Press({});
+    EXPECT_EQ(player.record.career.rider.appearance.helmet, 1u);
+    LeaveSession();
+    SetGameStateFlags(0);
+    EnterLoadingState = nullptr;
+}
+
 TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
 {
     SetGameStateFlags(InFrontend);
@@ -142,12 +159,13 @@ TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
     ShowMultiplayerMenu();
     const std::string first = Menu().title;
     GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
-    Press({ButtonSelect}); // the choice of helmets, which shows each on the editor's rider
+    Press({ButtonSelect, ButtonRight}); // the second helmet, over the page whose rider wears it
     ASSERT_NE(CurrentScreen(4), nullptr);
     session->Leave();
     UpdateSessionPages();
     EXPECT_EQ(CurrentScreen(4), nullptr);
     EXPECT_EQ(Menu().title, first);
+    EXPECT_EQ(player.record.career.rider.appearance.helmet, 1u) << "what was edited is kept";
     Press({});
     EXPECT_NE(CurrentScreen(4), nullptr) << "the news";
     Press({ButtonSelect});
