@@ -192,9 +192,7 @@ void Scenery::BuildMarkets()
         for (double along = begin; along < end; along += 1)
         {
             const Frame frame = Facing(along, side, land.roadside.At(along, side).barrier + 9);
-            if (Vec3Length(frame.origin - last) < 7 || land.FromSea(frame.origin) < 12 ||
-                !IsFree(frame.origin, 4) || Has("towers", side, along - 12) ||
-                Has("towers", side, along + 12))
+            if (Vec3Length(frame.origin - last) < 7 || !IsFree(frame.origin, 4))
                 continue;
             last = frame.origin;
             built.push_back({last, 2});
@@ -234,7 +232,7 @@ void Scenery::BuildBillboards()
         Vector3 place = end.place;
         while (land.course.Find(place).distance < 28)
             place += end.ahead;
-        if (land.FromSea(place) < 12)
+        if (!IsFree(place, 8))
             continue;
         const Frame frame{place, {end.ahead.z, 0, -end.ahead.x}, {0, 1, 0}, -end.ahead};
         Shape& posts = scene.Add("plain");
@@ -288,7 +286,11 @@ void Scenery::BuildTowers(const Thing& thing)
             }
         }
         if (const float kind = Chance(seed, 7, 510); kind < 0.5f && width > 18 && height > 22)
-            AddBillboard(scene, frame.At({0, 7, 0.6f}), 6.5f, number % 4 + (kind < 0.25f ? 0 : 4));
+        {
+            const bool isWide = kind < 0.25f;
+            AddBillboard(scene, frame.At({0, 7, 0.6f}), 6.5f, number % 4 + (isWide ? 0 : 4));
+            billboards.push_back({frame.origin, isWide ? 7.2f : 4.0f});
+        }
         for (SceneVertex& vertex : shop.vertices)
             vertex.glow = 1;
         for (float x = -half; x <= half; x += 3)
@@ -311,6 +313,10 @@ void Scenery::BuildNeon(const Thing& thing)
         const int seed = int(along * 7) + thing.line;
         const Frame frame = Facing(along + 6 * Chance(seed, 1, 520), thing.side, Away(thing, along, 5));
         const int column = kindred[(int(along / stretch) + (thing.side == Side::Left)) % 3][number++ % 3];
+        if (std::any_of(billboards.begin(), billboards.end(),
+                        [&](const Crown& board)
+                        { return Vec3Length(frame.origin - board.centre) < board.radius; }))
+            continue;
         const float low = 5.5f + 5 * Chance(seed, 3, 520), high = low + 8.5f + 4 * Chance(seed, 4, 520),
                     wide = (high - low) / 4;
         // Across the street's way, so that riders read it from both sides.
