@@ -204,6 +204,7 @@ void Scenery::BuildMarkets()
 /// A picture that shines, on a house or a frame of its own: the first four are 2 by 1, the others 1 by 2.
 static void AddBillboard(Scene& scene, const Frame& frame, float size, int number)
 {
+    constexpr float before = 0.2f; // the box, from the other end of a street, too
     const bool isWide = number < 4;
     const float half = isWide ? size : size / 2, high = isWide ? size : size * 2;
     Shape& box = scene.Add("plain");
@@ -213,8 +214,8 @@ static void AddBillboard(Scene& scene, const Frame& frame, float size, int numbe
     const float cell = float(number % 4) / 4, u = isWide ? 0 : 0.5f + cell - std::floor(cell * 2) / 2,
                 v = isWide ? cell : std::floor(cell * 2) / 2;
     for (const Frame& face : {frame, frame.At({0, 0, -0.5f}).Turned(3.14159f)}) // those behind see it as well
-        AddPicture(picture, face.Place({half, high, 0.03f}), face.Place({-half, high, 0.03f}),
-                   face.Place({-half, 0, 0.03f}), face.Place({half, 0, 0.03f}), {u + 0.001f, v + 0.001f},
+        AddPicture(picture, face.Place({half, high, before}), face.Place({-half, high, before}),
+                   face.Place({-half, 0, before}), face.Place({half, 0, before}), {u + 0.001f, v + 0.001f},
                    {u + (isWide ? 0.499f : 0.249f), v + (isWide ? 0.249f : 0.499f)}, Tint{} * 1.1f, 1);
 }
 

@@ -77,7 +77,7 @@ void Scenery::BuildArrows()
                 for (const float up : {-1.0f, 1.0f})
                 {
                     const auto inside = [&](float along_, float y) {
-                        return frame.Place({-0.03f, y, along_});
+                        return frame.Place({-0.12f, y, along_});
                     };
                     AddFace(panel, inside(z - 0.45f, 1.555f + 0.46f * up),
                             inside(z - 0.05f, 1.555f + 0.46f * up), inside(z + 0.45f, 1.555f),
@@ -116,7 +116,7 @@ void Scenery::AddWallBoards(const std::vector<Frame>& way, Side side, double fro
             const float left = isRight ? end : begin, right = isRight ? begin : end;
             const auto at = [&](float along, float up)
             {
-                const Vector3 place{0.025f + 0.07f * up, 0.18f + 0.72f * up, 0}; // the wall leans back
+                const Vector3 place{0.07f * up - 0.03f, 0.18f + 0.72f * up, 0}; // the wall leans back
                 const Vector3 joint = way[i].Place(place);
                 return joint + (way[i + 1].Place(place) - joint) *
                                    ((along - joints[i]) / (joints[i + 1] - joints[i]));
