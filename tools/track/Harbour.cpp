@@ -21,7 +21,8 @@ static void Shine(Shape& shape, float strength)
 /// "wheel left at 200 away 60 high 64": a ferris wheel whose spokes change their colour on the way round.
 void Scenery::BuildWheel(const Thing& thing)
 {
-    const Frame ground = Facing(From(thing), thing.side, Away(thing, From(thing), 60)).Turned(0.5f);
+    Frame ground = Facing(From(thing), thing.side, Away(thing, From(thing), 60)).Turned(0.5f);
+    ground.origin.y = std::max(ground.origin.y, 0.0f); // the lowest cabins stay above the sea
     const float high = float(thing.Number("high", 60)), radius = high / 2 - 3;
     constexpr int spokes = 24;
     Shape& steelwork = scene.Add("plain");
@@ -32,6 +33,9 @@ void Scenery::BuildWheel(const Thing& thing)
         for (const float x : {-0.42f, 0.42f})
             AddPost(steelwork, ground.Place({x * radius, -2, z * 1.8f}), hub.Place({0, 0, z}), 0.55f, 0.4f, 5,
                     Hex(0xB9C0D8));
+    for (const float z : {-2.0f, 2.0f})
+        AddPost(steelwork, hub.origin, hub.Place({0, 0, z}), radius * 0.12f, radius * 0.12f, 12,
+                Hex(0xB9C0D8));
     const auto at = [&](float i, float away, float z)
     {
         const float angle = 2 * pi * i / spokes;
@@ -58,7 +62,7 @@ void Scenery::BuildWheel(const Thing& thing)
         AddBox(steelwork, cabin, {-1.2f, -2.9f, -1.2f}, {1.2f, -0.3f, 1.2f},
                circuit.night ? colour * 0.7f : paints[i % 4], 0.25f);
         if (circuit.night) // windows all around
-            AddBox(light, cabin, {-1.25f, -1.9f, -1.25f}, {1.25f, -0.9f, 1.25f}, Hex(0xFFDFA6), 0.25f);
+            AddBox(light, cabin, {-1.35f, -1.9f, -1.35f}, {1.35f, -0.9f, 1.35f}, Hex(0xFFDFA6), 0.25f);
     }
     if (!circuit.night)
         return;
