@@ -170,8 +170,8 @@ void Scenery::AddStall(const Frame& frame, int seed)
         body.vertices[i].glow = 1;
     Shape& display = scene.Add("shops", Layer::Opaque, Near | Middle);
     const float left = float(seed % 3) * 0.2f; // the fourth shop is closed
-    AddPicture(display, frame.Place({half, roof + 0.6f, -0.17f}), frame.Place({-half, roof + 0.6f, -0.17f}),
-               frame.Place({-half, counter, -0.17f}), frame.Place({half, counter, -0.17f}), {left, 0},
+    AddPicture(display, frame.Place({half, roof + 0.6f, -0.08f}), frame.Place({-half, roof + 0.6f, -0.08f}),
+               frame.Place({-half, counter, -0.08f}), frame.Place({half, counter, -0.08f}), {left, 0},
                {left + 0.15f, 0.7f}, Tint{} * 1.15f, 1);
     scene.lamps.push_back({frame.Place({0, 2.2f, 1.2f}), lampLight * 0.1f, 14});
     AddGroup(frame.At({0, 0, 2.4f}), 2 + seed % 3, Spectator, LastSpectator, seed, 1.6f);
