@@ -238,7 +238,7 @@ void Scenery::BuildBillboards()
         const Frame frame{place, {end.ahead.z, 0, -end.ahead.x}, {0, 1, 0}, -end.ahead};
         Shape& posts = scene.Add("plain");
         for (const float x : {-11.0f, -3.0f, 7.0f})
-            AddPost(posts, frame.Place({x, -1, -0.8f}), frame.Place({x, 8, -0.8f}), 0.3f, 0.3f, 6,
+            AddPost(posts, frame.Place({x, -1, -0.25f}), frame.Place({x, 5.3f, -0.25f}), 0.3f, 0.3f, 6,
                     Hex(0x4A505A));
         AddBillboard(scene, frame.At({4, 5.5f, 0}), 9, number % 4);
         AddBillboard(scene, frame.At({-9.5f, 5.5f, 0}), 6.5f, 4 + number % 4);
