@@ -21,12 +21,17 @@ static StreamPlayer musicPlayer, speechPlayer;
 
 static std::jthread decoderThread; ///< ends before the players do
 
-static void Decode(const std::stop_token& end)
+void DecodeStreams()
+{
+    musicPlayer.Serve();
+    speechPlayer.Serve();
+}
+
+static void RunDecoder(const std::stop_token& end)
 {
     constexpr std::chrono::milliseconds rest{8};
     for (; !end.stop_requested(); std::this_thread::sleep_for(rest))
-        for (StreamPlayer* const player : {&musicPlayer, &speechPlayer})
-            player->Serve();
+        DecodeStreams();
 }
 
 void PrepareStreams()
@@ -38,7 +43,7 @@ void PrepareStreams()
 
 void StartStreams()
 {
-    decoderThread = std::jthread(Decode);
+    decoderThread = std::jthread(RunDecoder);
 }
 
 void EndStreams()

@@ -42,5 +42,7 @@ void UpdateStreams(const SoundScene& scene);
 /// 0: music and speech are silent at once, and fade in when they may. 1: they are there.
 void SetStreamPresence(float presence);
 
+/// On the decoder's thread: as far ahead as there is room.
+void DecodeStreams();
 /// On the device's thread.
 void MixStreams(std::span<float> bus);

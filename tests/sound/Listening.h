@@ -1,5 +1,6 @@
 #pragma once
-// The game's sound without a device: a test asks for blocks itself and looks at what would be heard.
+// The game's sound without a device or a thread that decodes: a test asks for blocks itself and looks at what would be
+// heard, however busy the machine is.
 
 #include "core/GameState.h"
 #include "core/TweakVariables.h"
@@ -10,10 +11,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdlib>
-#include <thread>
 #include <vector>
 
 class Listening : public testing::Test
@@ -27,7 +26,9 @@ protected:
         setenv("SDL_AUDIODRIVER", "dummy", 1);     // also where there are loudspeakers, or none
         StartSound();
         platform::CloseSoundDevice();
+        EndStreams();
         SetSoundActive(true);
+        Hear(2); // the end of what other tests have left
     }
     ~Listening() override
     {
@@ -44,26 +45,11 @@ protected:
         {
             ++StepCounter;
             UpdateSound(scene);
+            DecodeStreams();
             MixBlock(std::span(heard).subspan(at, stepSize));
         }
         return heard;
     }
-    /// Decoding needs time of its own.
-    static void LetDecode() { std::this_thread::sleep_for(std::chrono::milliseconds(100)); }
-
-    /// Hears on until it is loud, or silent; a busy machine may decode late.
-    bool BecomesLoud(bool loud)
-    {
-        for (int tries = 0; tries < 50; ++tries)
-        {
-            LetDecode();
-            Hear(2);
-            if ((Peak(Hear(10)) > 0) == loud)
-                return true;
-        }
-        return false;
-    }
-
     static float Peak(const std::vector<float>& heard)
     {
         float peak = 0;

@@ -7,10 +7,12 @@
 #include "sound/Soundtracks.h"
 #include "sound/Voices.h"
 
+#include <chrono>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <thread>
 
 TEST(SoundOutput, EveryFormatIsCutAtItsEnds)
 {
@@ -107,6 +109,7 @@ TEST_F(SoundPlaying, NothingClicks)
     };
     const SoundScene race{.race = true};
     SoundChannel& channel = soundChannels[2];
+    channel.Place({}, {});
     channel.SetLevel(1);
     Hear(30, race);
     Voice* const engine = StartVoice(Sample::Engine, {.channel = &channel});
@@ -159,11 +162,26 @@ TEST_F(SoundPlaying, DistanceAndSideOfAChannel)
 TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
 {
     StartStream(StreamKind::Music, "frontend");
-    EXPECT_TRUE(BecomesLoud(true));
+    EXPECT_GT(Peak(Hear(60)), 1000);
     EXPECT_GT(Peak(Hear(60)), 1000);
     StopStream(StreamKind::Music);
     EXPECT_FALSE(IsStreamPlaying(StreamKind::Music));
-    EXPECT_TRUE(BecomesLoud(false));
+    Hear(1); // it fades out
+    EXPECT_EQ(Peak(Hear(10)), 0);
+}
+
+TEST_F(SoundPlaying, InTheGameMusicIsDecodedBesideIt)
+{
+    StartStreams();
+    StartStream(StreamKind::Music, "frontend");
+    std::vector<float> block(2 * size_t(OutputFormat().frames));
+    for (int tries = 0; tries < 30000 && Peak(block) == 0; ++tries) // a busy machine decodes late
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        UpdateSound({});
+        MixBlock(block);
+    }
+    EXPECT_GT(Peak(block), 0);
 }
 
 /// The game's data with music of a test's own.
@@ -174,8 +192,6 @@ protected:
     {
         std::filesystem::create_directories(base / "pcdata/music");
         MountChannels(base);
-        LetDecode();
-        Hear(5); // the end of what other tests have left
     }
     ~SoundStreams() override { std::filesystem::remove_all(base); }
 
@@ -190,14 +206,12 @@ protected:
             .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
     }
     bool IsLoud() { return Peak(Hear(1)) > 100; }
-    /// Files are opened and decoded when the machine has time for it.
-    template <class Condition>
-    static bool Eventually(const Condition& condition)
+    int CountLoudSteps(int steps)
     {
-        for (int i = 0; i < 5000; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
-            if (condition())
-                return true;
-        return false;
+        int loud = 0;
+        for (; steps > 0; --steps)
+            loud += IsLoud();
+        return loud;
     }
     const std::filesystem::path base = MakeTestFolder();
 };
@@ -205,33 +219,21 @@ protected:
 TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
 {
     Write("pcdata/music/short.ogg", 0.4f);
-    int loudSteps = 0;
     StartStream(StreamKind::Jingle, "short");
-    EXPECT_TRUE(Eventually(
-        [&]
-        {
-            loudSteps += IsLoud();
-            return !IsStreamPlaying(StreamKind::Jingle);
-        }));
-    EXPECT_NEAR(loudSteps, 24, 3);
+    EXPECT_NEAR(CountLoudSteps(60), 24, 1);
+    EXPECT_FALSE(IsStreamPlaying(StreamKind::Jingle));
 
     StartStream(StreamKind::Music, "short");
-    EXPECT_TRUE(Eventually([&] { return IsLoud(); }));
-    LetDecode();
-    for (int step = 0; step < 60; ++step)
-        EXPECT_TRUE(IsLoud()) << "a gap after " << step;
+    Hear(1); // what is left of the jingle
+    EXPECT_EQ(CountLoudSteps(60), 60) << "there are gaps";
 }
 
 TEST_F(SoundStreams, ADelayedStreamWaits)
 {
     Write("pcdata/music/short.ogg", 1);
     StartStream(StreamKind::Music, "short", 30);
-    for (int step = 0; step < 30; ++step)
-    {
-        EXPECT_FALSE(IsLoud());
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    EXPECT_TRUE(Eventually([&] { return IsLoud(); }));
+    EXPECT_EQ(CountLoudSteps(30), 0);
+    EXPECT_EQ(CountLoudSteps(30), 30);
 }
 
 TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
@@ -241,13 +243,8 @@ TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
     for (const char* name : {"text", "slow", "missing", "../../etc/passwd"})
     {
         StartStream(StreamKind::Music, name);
-        EXPECT_TRUE(Eventually(
-            [&]
-            {
-                EXPECT_FALSE(IsLoud());
-                return !IsStreamPlaying(StreamKind::Music);
-            }))
-            << name;
+        EXPECT_EQ(CountLoudSteps(10), 0) << name;
+        EXPECT_FALSE(IsStreamPlaying(StreamKind::Music)) << name;
     }
 }
 
@@ -258,17 +255,18 @@ TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
         Write(std::string("soundtracks/My music/") + piece + ".ogg", 0.1f);
     EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"My music"});
     std::strcpy(settings.soundtrack, "My music");
+    for (const int pieces :
+         {1, 1, 3, 3}) // ends the round that other picks, which share this memory, have begun
+        ShuffleNext(pieces);
     for (int round = 0; round < 3; ++round)
     {
         std::set<std::string> songs;
-        // Other picks share the memory of what was played, and may have left a round unfinished.
-        for (int i = 0; i < (round == 0 ? 6 : 3); ++i)
+        for (int i = 0; i < 3; ++i)
             songs.insert(PickSong());
         EXPECT_EQ(songs.size(), 3u);
     }
     StartStream(StreamKind::Soundtrack);
-    int loudSteps = 0; // of several pieces
-    EXPECT_TRUE(Eventually([&] { return (loudSteps += IsLoud()) > 20; }));
+    EXPECT_GT(CountLoudSteps(60), 20) << "several pieces";
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Soundtrack));
     std::strcpy(settings.soundtrack, "Nothing in it");
     EXPECT_EQ(PickSong(), "");
