@@ -114,12 +114,14 @@ static void FillScreen()
     int width, height;
     platform::GetScreenSize(width, height);
     const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
-    const bool isChosen = vmode.width.setFromFile || vmode.width.locked;
-    constexpr int finest = 1600; // dots high
-    if (!isChosen && !GetAdapter().isProcessor)
+    const auto isChosen = [](const TweakVariable& size) { return size.setFromFile || size.locked; };
+    if (!isChosen(vmode.width) && !isChosen(vmode.height) && !GetAdapter().isProcessor)
     {
+        width = std::min(width, 3 * height);      // wider ones count as three screens
+        height = std::min(height, width * 4 / 5); // on an upright screen pages need bars above and below
+        constexpr int finest = 1600;              // dots high
         const int part = height > finest ? 2 : 1;
-        vmode.width.SetClamped(std::min(width, 3 * height) / part); // wider ones count as three screens
+        vmode.width.SetClamped(width / part);
         vmode.height.SetClamped(height / part);
     }
     else if (!vmode.widescreen.locked && isWide(width, height) && !isWide(vmode.width, vmode.height))

@@ -34,7 +34,7 @@ public:
 
     const char* const key;
     bool locked = false;      ///< set by a command-line word; text no longer changes the value
-    bool setFromFile = false; ///< a settings file has set the value
+    bool setFromFile = false; ///< by this machine's settings, not by the game's data or defaults
 };
 
 /// The variable of a key, ignoring case; null when there is none.

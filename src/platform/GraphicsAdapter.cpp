@@ -126,9 +126,10 @@ static void ReadBusNumbers(GraphicsAdapter& adapter)
     for (const auto& card : std::filesystem::directory_iterator("/sys/class/drm", error))
     {
         const std::filesystem::path device = card.path() / "device";
-        if (!std::filesystem::exists(device / "vendor", error))
+        const uint32_t vendor = ReadNumber(device / "vendor");
+        if (vendor == 0)
             continue;
-        adapter.vendorId = ReadNumber(device / "vendor");
+        adapter.vendorId = vendor;
         adapter.deviceId = ReadNumber(device / "device");
         adapter.subSystemId =
             ReadNumber(device / "subsystem_device") << 16 | ReadNumber(device / "subsystem_vendor");
