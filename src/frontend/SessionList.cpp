@@ -113,7 +113,7 @@ void ShowSessionList()
 
 void FindGames()
 {
-    if (!OpenNetwork())
+    if (!OpenNetwork(Line::Find))
         return ShowAlert(LookupText(textPortsTaken));
     lanSearch.Begin();
     ShowBusy(

@@ -46,9 +46,9 @@ static void MakeSession(Session::Kind kind)
     session = current.get();
 }
 
-bool OpenNetwork()
+bool OpenNetwork(Line line)
 {
-    return wire.OpenBoth();
+    return wire.MayUse(Line::Game) && wire.MayUse(line);
 }
 
 void HostSession(Session::Kind kind, int championship)

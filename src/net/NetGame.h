@@ -7,8 +7,8 @@
 
 extern Session* session; ///< null: nobody else plays
 
-/// False when another program holds the game's ports: nobody would be found, and nobody could come.
-bool OpenNetwork();
+/// False when another program holds the game's port, so that nobody could come, or this line's.
+bool OpenNetwork(Line line = Line::Game);
 /// With everybody who has signed in, and the options in `sessionOptions`. A former session ends.
 void HostSession(Session::Kind kind, int championship);
 void JoinSession(const platform::UdpAddress& host, int championship);

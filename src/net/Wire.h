@@ -53,8 +53,8 @@ public:
     std::optional<size_t> Receive(Line line, std::span<uint8_t> buffer, platform::UdpAddress& from) override;
     std::vector<uint32_t> OwnAddresses() override;
 
-    /// False when another program holds one of their ports.
-    bool OpenBoth() { return Open(Line::Game) && Open(Line::Find); }
+    /// False when another program holds the line's port.
+    bool MayUse(Line line) { return Open(line) != nullptr; }
     bool IsOpen() const { return sockets[0].IsOpen(); }
     void Close();
 
