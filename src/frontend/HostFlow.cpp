@@ -27,13 +27,13 @@ void ChooseNextTrack(int championship, std::function<void()> chosen)
 
 void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
 {
+    if (kind == Session::Kind::Lan && !OpenNetwork())
+        return ShowAlert(LookupText(textPortsTaken));
     const auto page = std::make_shared<SessionPresetsPage>(textNewGame, true);
     page->championship = championship;
     page->skin = look::Skin(raceClasses[championship].light);
     const auto create = [=]
     {
-        if (kind == Session::Kind::Lan && !OpenNetwork())
-            return ShowAlert(LookupText(textPortsTaken));
         HostSession(kind, championship);
         ShowLobby();
     };

@@ -130,7 +130,14 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     session->Leave();
     Press({});
     EXPECT_EQ(loads, 1);
-    LeaveSession();
+    InitScreens(); // the menus begin anew, as after a race
+    ReturnToLobby();
+    UpdateSessionPages();
+    EXPECT_FALSE(session);
+    EXPECT_FALSE(IsLobbyShown());
+    Press({});
+    EXPECT_TRUE(CurrentScreen(4)) << "the guest learns why";
+    Press({ButtonSelect});
     SetGameStateFlags(0);
     EnterLoadingState = nullptr;
 }
