@@ -227,7 +227,7 @@ static void EndSession()
     QueueAlert(LookupText(reason), {}, {});
     if (GetGameStateFlags() & InRace)
         return race->End();
-    CloseLayer(4); // what is chosen or asked there belongs to a page that goes
+    CloseLayer(4); // what is chosen or asked there belongs to what ends now
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
 }

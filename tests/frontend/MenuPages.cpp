@@ -180,6 +180,20 @@ TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
     SetGameStateFlags(0);
 }
 
+TEST_F(MenuPages, TheQuestionWhetherToJoinARaceGoesWithTheHost)
+{
+    SetGameStateFlags(InFrontend);
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->call = Session::Call::Ask;
+    UpdateSessionPages();
+    EXPECT_TRUE(CurrentScreen(4));
+    session->Leave();
+    UpdateSessionPages();
+    EXPECT_FALSE(CurrentScreen(4));
+    Press({ButtonSelect}); // he has read why
+    SetGameStateFlags(0);
+}
+
 TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
 {
     SetGameStateFlags(InFrontend);
