@@ -1,22 +1,40 @@
 // Passes over the whole picture.
 
-#define ahead c[29].xy  // where the camera flies to
+#define endless c[28].x  // the depth of what is endlessly far away
+#define approach c[28].y // times how much less a depth is: what share of its way from `ahead` a thing comes in a frame
+#define hasSamples c[28].z
+#define ahead c[29].xy   // where the camera flies to
 #define smearing c[29].z // how far things beside its way come in a frame; 0: the picture is shown as it is
 
-// A finished picture at speed. Things beside the way are drawn out; the road below and whoever rides along stay sharp.
+// What share of its way from `ahead` the thing that is seen there comes in a frame.
+float Approach(vec2 there, vec2 size)
+{
+    ivec2 pixel = ivec2(there * size);
+    float depth = hasSamples != 0.0 ? texelFetch(depthSamples, pixel, 0).r : texelFetch(depths, pixel, 0).r;
+    return (endless - depth) * approach;
+}
+
+// A finished picture at speed. Things beside the way are drawn out, over what is far behind them; that stays sharp, as do
+// the road below and whoever rides along.
 vec3 Scene(sampler2D picture, vec4 at)
 {
+    vec3 own = texture(picture, at.xy).rgb;
     if (smearing == 0.0)
-        return texture(picture, at.xy).rgb;
+        return own;
     vec2 size = vec2(textureSize(picture, 0)), away = at.xy - ahead, far = away * vec2(size.x / size.y, 1.0);
     float beside = smoothstep(-0.45, -0.2, -far.y / max(abs(far.x), 0.001));
-    vec2 way = away * length(far) * smearing * beside;
-    if (dot(way * size, way * size) < 1.0)
-        return texture(picture, at.xy).rgb;
+    float most = length(far) * smearing * beside;
+    if (length(away * size) * most < 1.0)
+        return own;
     float chance = fract(52.9829 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))));
+    float comes = Approach(at.xy, size);
     vec3 sum = vec3(0.0);
     for (int i = 0; i < 8; ++i)
-        sum += texture(picture, at.xy - way * (float(i) + chance) / 8.0).rgb;
+    {
+        float share = most * (float(i) + chance) / 8.0;
+        vec2 there = at.xy - away * share;
+        sum += max(comes, Approach(there, size)) < share ? own : texture(picture, there).rgb;
+    }
     return sum / 8.0;
 }
 

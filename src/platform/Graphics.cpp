@@ -50,8 +50,8 @@ struct Memory
     GLuint pointArray = 0; ///< its pointers change with every draw
     GLuint samplerObjects[TextureStages] = {};
     Sampler samplers[TextureStages];
-    uint32_t textures[TextureStages] = {};
-    std::optional<DrawState> state; ///< empty: unknown
+    uint32_t textures[TextureStages + 2] = {}; ///< the last ones: `depths`, `depthSamples`
+    std::optional<DrawState> state;            ///< empty: unknown
     const Surface* colour = nullptr;
     const Surface* depth = nullptr;
     bool targetBound = false;
@@ -496,6 +496,8 @@ void Draw(const DrawCall& call)
         if (textures[i])
             SendSampler(i, call.samplers[i]);
     }
+    if (call.depth)
+        BindTexture(TextureStages + (call.depth->Layout().samples > 1), call.depth);
     UseProgram(*call.vertexShader, *call.pixelShader, call.state.alphaReference != 0);
     ++graphicsCounters.draws;
     if (points)

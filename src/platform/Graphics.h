@@ -376,6 +376,7 @@ struct DrawCall
     int stride = 0;
     std::array<const Surface*, TextureStages> textures{};
     std::array<Sampler, TextureStages> samplers{};
+    const Surface* depth = nullptr; ///< a depth buffer that the pixel program reads, not the target's own
     DrawState state;
 
     Primitive primitive = Primitive::Triangles;

@@ -63,6 +63,8 @@ in vec4 colour[2];
 in float fog;
 in vec4 place[4];
 uniform sampler2D stage0, stage1, stage2, stage3;
+uniform sampler2D depths; // the draw's depth buffer, or, where its pixels have samples:
+uniform sampler2DMS depthSamples;
 uniform vec4 pixelConstants[32];
 uniform vec4 ending[2]; // fog colour, fog on; alpha from, alpha below, highlights on, alpha covers samples
 #define c pixelConstants
@@ -242,9 +244,9 @@ static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
     glGetProgramiv(program.name, GL_LINK_STATUS, &linked);
     graphicsCounters.programsRefused += !linked;
     glUseProgram(program.name);
-    const char* const stages[] = {"stage0", "stage1", "stage2", "stage3"};
-    for (int i = 0; i < TextureStages; ++i)
-        glUniform1i(glGetUniformLocation(program.name, stages[i]), i);
+    const char* const units[] = {"stage0", "stage1", "stage2", "stage3", "depths", "depthSamples"};
+    for (int i = 0; i < TextureStages + 2; ++i)
+        glUniform1i(glGetUniformLocation(program.name, units[i]), i);
     program.uniforms[0] = FindUniforms(program.name, "vertexConstants", vertexRegisters);
     program.uniforms[1] = FindUniforms(program.name, "pixelConstants", pixelRegisters);
     program.uniforms[2] = FindUniforms(program.name, "screens", screenRegisters);

@@ -166,10 +166,13 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
     return layers;
 }
 
-static void SetSmear(const Smear& smear)
+static void SetSmear(const Smear& smear, const platform::Surface* depth)
 {
-    const Vector4 value{smear.ahead.u, smear.ahead.v, smear.length, 0};
-    SetPixelConstants(29, {&value, 1});
+    nextDraw.depth = smear.length > 0 ? depth : nullptr;
+    const bool hasSamples = depth && depth->Layout().samples > 1;
+    const Vector4 values[] = {{smear.endless, smear.approach, float(hasSamples), 0},
+                              {smear.ahead.u, smear.ahead.v, smear.length, 0}};
+    SetPixelConstants(28, values);
 }
 
 /// The same in the coordinates of the scene's target.
@@ -178,7 +181,9 @@ static Smear PlaceSmear(const Texture& target, const ViewPassRecord& record)
     const TexturePoint used = UsedPart(target);
     return {{(record.x + record.smear.ahead.u * record.width) * used.u,
              (record.y + record.smear.ahead.v * record.height) * used.v},
-            record.smear.length / (record.height * used.v)};
+            record.smear.length / (record.height * used.v),
+            record.smear.endless,
+            record.smear.approach};
 }
 
 static bool MixesWithFrameBefore(const ViewPassRecord& record)
@@ -204,10 +209,10 @@ static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mi
         return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
                      NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
-    SetSmear(PlaceSmear(target, record));
+    SetSmear(PlaceSmear(target, record), target.Depth());
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
     FlushBatch();
-    SetSmear({});
+    SetSmear({}, nullptr);
 }
 
 /// Where views are mixed with the frame before. The back buffer won't do: speed and times were drawn over it,

@@ -27,6 +27,8 @@ struct Smear
 {
     TexturePoint ahead; ///< where the camera flies to, from 0, 0 at the top left of the view
     float length = 0;   ///< as a share of the view's height, that far away from there; 0: none
+    /// What is far away moves less: in a frame it comes by (endless - its depth) x approach of its way from `ahead`.
+    float endless = 1, approach = 0;
 };
 
 /// How one view gets to the screen.

@@ -162,8 +162,12 @@ static Smear FindSmear(const Camera& camera)
         return {};
     constexpr float far = 1000, aside = 24;
     const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
-    return {{0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
-            way / (aside * camera.zoom) * std::min(float(camera.blur) / 100, 1.0f)};
+    const auto& projection = GetTransforms().projection.m;
+    const float drawnOut = way * std::min(float(camera.blur) / 100, 1.0f);
+    return {.ahead = {0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
+            .length = drawnOut / (aside * camera.zoom),
+            .endless = projection[2][2],
+            .approach = drawnOut / -projection[3][2]};
 }
 
 void DrawView(Camera& own)

@@ -126,26 +126,37 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
     dx.pixelShader = true;
 }
 
-/// A sign to the upper right leaves no gap on the way that it comes in a frame.
+/// A sign to the upper right leaves no gap on the way that it comes in a frame; its upper end is far away.
 TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
 {
-    Draw(
-        []
-        {
-            ViewPassRecord& view = AddViewPassRecord();
-            view.blur = 1;
-            view.smear = {{0.5f, 0.5f}, 1};
-            Fill(0, 0, 64, 64, 0xFF000000);
-            Fill(48, 0, 4, 64, 0xFFFFFFFF);
-        });
     const auto light = [&](int x, int y) { return Pixel(x, y) & 0xFF; };
-    for (int x = 50; x < 58; ++x)
-        EXPECT_GT(light(x, 31), 20) << x;
-    EXPECT_EQ(light(44, 31), 0);
-    EXPECT_COLOUR(50, 60, 0xFFFFFF) << "the road";
-    EXPECT_COLOUR(54, 60, 0x000000);
-    Draw([] { Fill(0, 0, 64, 64, 0xFF000000), Fill(48, 0, 4, 64, 0xFFFFFFFF); });
-    EXPECT_COLOUR(54, 31, 0x000000) << "the next one stands still";
+    for (const bool smooth : {false, true})
+    {
+        smoothsInSoftware = smooth;
+        SetScreen(MultisampleSpecial);
+        Draw(
+            []
+            {
+                ViewPassRecord& view = AddViewPassRecord();
+                view.blur = 1;
+                view.smear = {.ahead = {0.5f, 0.5f}, .length = 1, .endless = 1, .approach = 2};
+                Fill(0, 0, 64, 64, 0xFF000000);
+                Fill(48, 0, 4, 64, 0xFFFFFFFF);
+                FlushBatch();
+                SetViewportRect(0, 0.375f, 1, 0.625f);
+                platform::Clear({.clearDepth = true, .depth = 0.5f});
+            });
+        for (int x = 50; x < 58; ++x)
+            EXPECT_GT(light(x, 31), 20) << x;
+        EXPECT_EQ(light(44, 31), 0);
+        EXPECT_COLOUR(50, 12, 0xFFFFFF) << "far away";
+        EXPECT_COLOUR(54, 12, 0x000000);
+        EXPECT_COLOUR(50, 60, 0xFFFFFF) << "the road";
+        EXPECT_COLOUR(54, 60, 0x000000);
+        Draw([] { Fill(0, 0, 64, 64, 0xFF000000), Fill(48, 0, 4, 64, 0xFFFFFFFF); });
+        EXPECT_COLOUR(54, 31, 0x000000) << "the next one stands still";
+    }
+    smoothsInSoftware = false;
 }
 
 TEST_F(PostEffects, WhatIsDrawnOverTheFinishedPictureStays)
