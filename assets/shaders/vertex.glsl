@@ -366,10 +366,10 @@ void Droplets()
     vec2 corner = (inTexture[0].xy - 0.5) * inPosition.z;
     vec2 along = inNormal.xy, across = vec2(along.y, -along.x);
     Stand(vec3(inPosition.xy + across * corner.x + along * corner.y * max(inNormal.z, 1.0), 0.0));
-    bool isFilm = inPosition.z > 0.15;
-    colour[0] = vec4(vec3(isFilm ? 0.0 : neutral), inPosition.w);
+    colour[0] = vec4(vec3(neutral), inPosition.w);
     place[0] = vec4(inTexture[0].xy, along);
-    place[2] = vec4(position.w + position.x, position.w - position.y, 0.0, 2.0 * position.w);
+    float flattest = inPosition.z > 0.15 ? 0.0 : 0.5; // a film of water, or a drop
+    place[2] = vec4(position.w + position.x, position.w - position.y, flattest, 2.0 * position.w);
 }
 
 // ---- Water -----------------------------------------------------------------------------------------------------

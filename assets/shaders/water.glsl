@@ -57,14 +57,14 @@ vec4 sea_floor()
 
 // A drop on the lens shows the whole scene, small and upside down. Texture 0 is its shape: how it bends (red, green), how
 // much light comes through (blue), its outline; 2 is the picture behind. One that fades gets flatter and clear, but never
-// so flat that it shows one point of the scene all over, as a disc of a single colour: the colour says how flat. Films of
-// water that cover much of the lens only ripple.
+// so flat that it shows one point of the scene all over, as a disc of a single colour. Films of water that cover much of
+// the lens only ripple.
 vec4 m3x2()
 {
     vec4 shape = texture(stage0, place[0].xy);
     vec2 along = place[0].zw, bend = shape.xy * 2.0 - 1.0;
     bend = vec2(along.y, -along.x) * bend.x + along * bend.y;
     float high = colour[0].a;
-    vec2 there = clamp(place[2].xy / place[2].w - bend * vec2(0.16, 0.26) * mix(colour[0].r, 1.0, high), 0.01, 0.99);
+    vec2 there = clamp(place[2].xy / place[2].w - bend * vec2(0.16, 0.26) * mix(place[2].z, 1.0, high), 0.01, 0.99);
     return vec4(texture(stage2, there).rgb * mix(1.0, 0.35 + 0.9 * shape.b, high), shape.a * min(high * 4.0, 1.0));
 }
