@@ -93,8 +93,9 @@ TEST(Riding, ACamberedStraightSteersNobody)
                        });
 }
 
-/// Power alone lifts it on the strongest models; then it comes down again, and the rider stays on.
-TEST(Riding, StrongModelsLiftTheirFront)
+/// Power alone lifts the front of the strongest models; then it comes down again, and the rider stays on. Their front
+/// brake still lifts the rear.
+TEST(Riding, StrongModelsStandOnEitherWheel)
 {
     for (const auto& [model, folder] :
          {std::pair{"goshawk", "bikes_extreme/"}, {"corvanti_c4", "rudoz_2004/"}})
@@ -111,6 +112,14 @@ TEST(Riding, StrongModelsLiftTheirFront)
         EXPECT_GT(ticksInTheAir, 30) << model;
         EXPECT_TRUE(bike.body.wheels[0].onGround) << model;
         EXPECT_FALSE(bike.body.crashed) << model;
+
+        bike.owner.input = {.rider = 127, .frontBrake = 224};
+        for (ticksInTheAir = 0; !bike.body.crashed && bike.body.ForwardSpeed() > 5;)
+        {
+            stand.Tick();
+            ticksInTheAir += !bike.body.wheels[1].onGround;
+        }
+        EXPECT_GT(ticksInTheAir, 30) << model;
     }
 }
 
