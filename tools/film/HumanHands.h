@@ -170,8 +170,8 @@ private:
             follow(held.brake, wish.brake);
             return;
         }
-        // Steering and brakes follow a key little by little: he taps it to hold them where he wants them, and leans a bit too
-        // far each time, as a bike comes up faster than it goes down. (The bike's own steering counts to the left.)
+        // Steering and brakes follow a key little by little: he taps it to hold them where he wants them, and leans a bit
+        // too far each time, as a bike comes up faster than it goes down. (The bike's own steering counts to the left.)
         const float present = std::copysign(body.steer, -body.steer * wish.steer),
                     wanted = std::fabs(wish.steer);
         const bool wantsMore = wanted > 0.1f && present < wanted + 0.15f;
