@@ -79,7 +79,7 @@ static void MakeCockpitFiles(const std::vector<std::string>& words)
 static void MakeTemplate(const std::vector<std::string>& words)
 {
     const BikeFile bike(words[0]);
-    const std::string drawing = MakeLiveryTemplate(MakeBikeParts(bike));
+    const std::string drawing = MakeLiveryTemplate(bike, MakeBikeParts(bike));
     Save(words[1], std::as_bytes(std::span(drawing)));
 }
 
