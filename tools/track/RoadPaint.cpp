@@ -33,9 +33,9 @@ Shape& RoadPaint::ShapeOf(const char* material, int sector, uint8_t levels)
     return *shape;
 }
 
-void RoadPaint::AddLine(const char* material, const std::vector<RoadPoint>& way, double width,
-                        TexturePoint low, TexturePoint high, uint8_t levels)
+void RoadPaint::AddLine(const Line& line, float lift)
 {
+    const auto& [way, width, low, high] = line;
     for (size_t i = 0; i + 1 < way.size(); ++i)
     {
         const int sector = land.SectorOf((way[i].along + way[i + 1].along) / 2);
@@ -53,10 +53,52 @@ void RoadPaint::AddLine(const char* material, const std::vector<RoadPoint>& way,
                 const RoadPoint edge{way[at].along - side * width / 2 * aside / length,
                                      way[at].right + side * width / 2 * ahead / length};
                 corners[end == 0 ? (side < 0 ? 0 : 3) : (side < 0 ? 1 : 2)] =
-                    Corner(edge, land.Cut(edge.along), sector, {side < 0 ? low.u : high.u, v}, markLift);
+                    Corner(edge, land.Cut(edge.along), sector, {side < 0 ? low.u : high.u, v}, lift);
             }
         }
-        ShapeOf(material, sector, levels).Quad(corners[0], corners[1], corners[2], corners[3]);
+        ShapeOf("marks", sector, Near).Quad(corners[0], corners[1], corners[2], corners[3]);
+    }
+}
+
+/// Whether the boxes around them do.
+bool RoadPaint::Meet(const Line& a, const Line& b) const
+{
+    struct Box
+    {
+        RoadPoint middle, half;
+    };
+    const auto around = [](const Line& line)
+    {
+        RoadPoint from = line.way[0], to = from;
+        for (const RoadPoint& point : line.way)
+        {
+            from = {std::min(from.along, point.along), std::min(from.right, point.right)};
+            to = {std::max(to.along, point.along), std::max(to.right, point.right)};
+        }
+        return Box{{(from.along + to.along) / 2, (from.right + to.right) / 2},
+                   {(to.along - from.along + line.width) / 2, (to.right - from.right + line.width) / 2}};
+    };
+    const Box first = around(a), second = around(b);
+    return std::fabs(std::remainder(first.middle.along - second.middle.along, land.course.Length())) <
+               first.half.along + second.half.along &&
+           std::fabs(first.middle.right - second.middle.right) < first.half.right + second.half.right;
+}
+
+void RoadPaint::AddLines(std::vector<Line> lines)
+{
+    constexpr float layer = 0.0005f;
+    for (float lift = markLift; !lines.empty(); lift += layer)
+    {
+        std::vector<Line> here, above;
+        for (Line& line : lines)
+        {
+            const bool isFree =
+                std::none_of(here.begin(), here.end(), [&](const Line& other) { return Meet(line, other); });
+            (isFree ? here : above).push_back(std::move(line));
+        }
+        for (const Line& line : here)
+            AddLine(line, lift);
+        lines = std::move(above);
     }
 }
 
@@ -115,16 +157,17 @@ constexpr TexturePoint repair[2] = {{0.505f, 0.005f}, {0.995f, 0.495f}},
                        stain[2] = {{0.505f, 0.505f}, {0.995f, 0.995f}};
 
 /// Of single tyres: braking leaves the most, then thrust out of slow corners.
-static void AddTyreMarks(RoadPaint& paint, const Land& land, const RacingLine& line)
+static void AddTyreMarks(std::vector<RoadPaint::Line>& lines, const Land& land, const RacingLine& line)
 {
     const auto add = [&](int seed, double from, double length, double beside, double drift)
     {
         std::vector<RoadPoint> way;
         for (double at = 0;;)
         {
-            const double along = from + at, room = land.course.At(along).width / 2 - 0.5;
-            way.push_back(
-                {along, std::clamp(line.At(along).right + beside + drift * at / length, -room, room)});
+            const double along = from + at, room = land.course.At(along).width / 2 - 0.5,
+                         right = line.At(along).right + beside + drift * at / length;
+            // Whoever would leave the road rode further inside: not all of them along its very edge.
+            way.push_back({along, right - std::copysign(2 * std::max(std::fabs(right) - room, 0.0), right)});
             if (at >= length)
                 break;
             at = std::min(
@@ -132,7 +175,7 @@ static void AddTyreMarks(RoadPaint& paint, const Land& land, const RacingLine& l
                 length);
         }
         const auto& picture = tyre[Chance(seed, 6, 90) < 0.3f];
-        paint.AddLine("marks", way, 0.13 + 0.08 * Chance(seed, 7, 90), picture[0], picture[1], Near);
+        lines.push_back({way, 0.13 + 0.08 * Chance(seed, 7, 90), picture[0], picture[1]});
     };
     for (double along = 0; along < land.course.Length(); along += 2)
     {
@@ -154,7 +197,7 @@ static void AddTyreMarks(RoadPaint& paint, const Land& land, const RacingLine& l
 }
 
 /// Seams that opened and were filled with tar, joints across the road, and pieces that were laid anew.
-static void AddRepairs(RoadPaint& paint, const Land& land)
+static void AddRepairs(RoadPaint& paint, std::vector<RoadPaint::Line>& lines, const Land& land)
 {
     for (double along = 15; along < land.course.Length() - 60; along += 21)
     {
@@ -169,13 +212,13 @@ static void AddRepairs(RoadPaint& paint, const Land& land)
                          length = 12 + 30 * Chance(seed, 3, 92);
             for (double at = 0; at <= length; at += 2)
                 way.push_back({along + at, seam + 0.11 * Noise((along + at) / 5, seed, 93)});
-            paint.AddLine("marks", way, 0.06, seal[0], {seal[1].u, float(length / 12)}, Near);
+            lines.push_back({way, 0.06, seal[0], {seal[1].u, float(length / 12)}});
         }
         else if (kind < 0.45f)
         {
             for (int i = 0; i <= 8; ++i)
                 way.push_back({along + 0.12 * Noise(i * 0.9, seed, 94), half * (i / 4.0 - 1)});
-            paint.AddLine("marks", way, 0.07, joint[0], {joint[1].u, 1}, Near);
+            lines.push_back({way, 0.07, joint[0], {joint[1].u, 1}});
         }
         else if (kind < 0.62f)
         {
@@ -200,8 +243,10 @@ static void AddRepairs(RoadPaint& paint, const Land& land)
 void Scenery::BuildRoadPaint()
 {
     RoadPaint paint(land, scene);
-    AddRepairs(paint, land);
-    AddTyreMarks(paint, land, line);
+    std::vector<RoadPaint::Line> lines;
+    AddRepairs(paint, lines, land);
+    AddTyreMarks(lines, land, line);
+    paint.AddLines(std::move(lines));
     for (const Thing& thing : circuit.things)
         if (thing.kind == "letters")
         {
