@@ -215,9 +215,10 @@ void Scenery::BuildSpectators(const Thing& thing)
             AddPerson(frame.origin, kind < 0.7f    ? Spectator + int(kind * 5.7f)
                                     : kind < 0.85f ? Guest
                                                    : LastGuest);
-            // They come to races only. Pictures of that layer don't turn to the viewer, so they look towards the riders.
+            // All come to races, some to the qualifying. Pictures of crowds don't turn to the viewer, so they look towards
+            // the riders.
             Shape& person = scene.shapes.back();
-            person.layer = Layer::MoreCrowd;
+            person.layer = Chance(seed, 5, 430) < 0.35f ? Layer::Crowd : Layer::MoreCrowd;
             person.twoSided = true;
             for (SceneVertex& vertex : person.vertices)
                 vertex.place += frame.right * std::exchange(vertex.sideways, 0.0f);
