@@ -150,15 +150,16 @@ void Scenery::BuildPits(const Thing& thing)
     {
         Shape& sign = scene.Add("boards");
         sign.casts = false;
-        AddSign(sign, Facing(along, thing.side, Roadside::pitWall), 0, 2.6f, 0.37f, 1.0f, 0.02f,
+        AddSign(sign, Facing(along, thing.side, Roadside::pitWall), 0, 2.6f, 0.34f, 1.0f, 0.02f,
                 int(Chance(int(along / 17), 1, 179) * 7.99f));
     }
     for (double along = from + 8; along < to - 8; along += 13)
     {
         const Frame stand = Facing(along, thing.side, Roadside::pitWall + 1.6);
-        AddPitStand(scene, livery, stand, teams[int(along / 13) % std::size(teams)]);
-        AddPerson(stand.Place({-0.8f, 0.55f, -0.2f}), Mechanic + int(along / 13) % 4);
-        AddPerson(stand.Place({0.7f, 0.55f, 0}), Manager);
+        const int number = int(along / 13);
+        AddPitStand(scene, livery, stand, teams[number % std::size(teams)]);
+        AddPerson(stand.Place({-0.8f, 0.55f, -0.2f}), Mechanic + number % 4);
+        AddPerson(stand.Place({0.7f, 0.55f, 0}), number % 3 ? Mechanic + (number + 1) % 4 : Manager);
     }
 }
 
