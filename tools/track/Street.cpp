@@ -9,8 +9,9 @@
 #include <cmath>
 
 /// Lanes, crossings before the junctions, and arrows: what is left of a street's everyday paint.
-static void AddStreetPaint(RoadPaint& paint, const Circuit& circuit, const Land& land)
+void Scenery::BuildStreetPaint()
 {
+    RoadPaint paint(land, scene);
     const Course& course = land.course;
     const auto addStripe = [&](double from, double to, double left, double right)
     {
@@ -151,8 +152,6 @@ void Scenery::BuildPavementCrowd()
 
 void Scenery::BuildStreet()
 {
-    RoadPaint paint(land, scene);
-    AddStreetPaint(paint, circuit, land);
     BuildArrows();
     BuildPavementCrowd();
 }
