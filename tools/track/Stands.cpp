@@ -33,14 +33,16 @@ void Stand::AddTerrace(const std::vector<Frame>& way)
 {
     const Tint &main = livery.main, &light = livery.light;
     const float low = 0.33f * top, high = 0.45f * top, out = back + 0.2f;
-    Shape& shell = scene.Add("plain");
-    AddSweep(shell, way,
+    const Tint white = light * 0.8f; // it faces the sun, and would burn out
+    AddSweep(scene.Add("concrete"), way,
              {{0, -1.5f, main},
               {0, frontWall - 0.25f, main},
-              {0, frontWall - 0.25f, light},
-              {0, frontWall + 0.9f, light},
-              {0.12f, frontWall + 0.9f, light},
-              {0.12f, frontWall, concrete}});
+              {0, frontWall - 0.25f, white},
+              {0, frontWall + 0.9f, white},
+              {0.12f, frontWall + 0.9f, white},
+              {0.12f, frontWall, concrete}},
+             4);
+    Shape& shell = scene.Add("plain");
     AddSweep(shell, way, {{back - 1.5f, top, concrete}, {back, top, concrete}});
     AddSweep(shell, way,
              {{back, top, light},
