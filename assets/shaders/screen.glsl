@@ -1,10 +1,12 @@
 // Passes over the whole picture.
 
+// ---- Speed -----------------------------------------------------------------------------------------------------
+
 #define endless c[28].x  // the depth of what is endlessly far away
 #define approach c[28].y // times how much less a depth is: what share of its way from `ahead` a thing comes in a frame
 #define hasSamples c[28].z
 #define ahead c[29].xy   // where the camera flies to
-#define smearing c[29].z // how far things beside its way come in a frame; 0: the picture is shown as it is
+#define smearing c[29].z // how far things beside its way come in a frame
 
 // What share of its way from `ahead` the thing that is seen there comes in a frame.
 float Approach(vec2 there, vec2 size)
@@ -14,28 +16,37 @@ float Approach(vec2 there, vec2 size)
     return (endless - depth) * approach;
 }
 
-// A finished picture at speed. Things beside the way are drawn out, over what is far behind them; that stays sharp, as do
-// the road below and whoever rides along.
-vec3 Scene(sampler2D picture, vec4 at)
+// The finished scene. Things beside the way are drawn out, over what is far behind them; that stays sharp, as do the road
+// below and whoever rides along.
+vec3 DrawnOut()
 {
-    vec3 own = texture(picture, at.xy).rgb;
-    if (smearing == 0.0)
-        return own;
-    vec2 size = vec2(textureSize(picture, 0)), away = at.xy - ahead, far = away * vec2(size.x / size.y, 1.0);
+    vec2 at = place[0].xy;
+    vec3 own = texture(stage0, at).rgb;
+    vec2 size = vec2(textureSize(stage0, 0)), away = at - ahead, far = away * vec2(size.x / size.y, 1.0);
     float beside = smoothstep(-0.45, -0.2, -far.y / max(abs(far.x), 0.001));
     float most = length(far) * smearing * beside;
     if (length(away * size) * most < 1.0)
         return own;
     float chance = fract(52.9829 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))));
-    float comes = Approach(at.xy, size);
+    float comes = Approach(at, size);
     vec3 sum = vec3(0.0);
     for (int i = 0; i < 8; ++i)
     {
         float share = most * (float(i) + chance) / 8.0;
-        vec2 there = at.xy - away * share;
-        sum += max(comes, Approach(there, size)) < share ? own : texture(picture, there).rgb;
+        vec2 there = at - away * share;
+        sum += max(comes, Approach(there, size)) < share ? own : texture(stage0, there).rgb;
     }
     return sum / 8.0;
+}
+
+vec4 speed()
+{
+    return vec4(DrawnOut() * Tint(), colour[0].a);
+}
+
+vec4 speed_grain()
+{
+    return Grain(speed(), stage1, place[1]);
 }
 
 // ---- Bloom -----------------------------------------------------------------------------------------------------
@@ -67,17 +78,30 @@ vec4 bloom_blur()
 #define glowScale c[0].rgb // it is stored darker than it is
 
 // Glow fills up what is missing to full light: bright places keep their colours.
-vec4 bloom_combine()
+vec4 BelowGlow(vec3 scene)
 {
-    vec3 scene = Scene(stage0, place[0]);
     vec3 glow = clamp(texture(stage1, place[1].xy).rgb * glowScale, 0.0, 1.0);
     return vec4((scene + glow * (1.0 - scene)) * Tint(), colour[0].a);
 }
 
+vec4 bloom_combine()
+{
+    return BelowGlow(texture(stage0, place[0].xy).rgb);
+}
+
 vec4 bloom_combine_grain()
 {
-    vec4 picture = bloom_combine();
-    return Grain(picture, stage2, place[2]);
+    return Grain(bloom_combine(), stage2, place[2]);
+}
+
+vec4 speed_glow()
+{
+    return BelowGlow(DrawnOut());
+}
+
+vec4 speed_glow_grain()
+{
+    return Grain(speed_glow(), stage2, place[2]);
 }
 
 vec4 glow_extract()
@@ -150,7 +174,7 @@ vec4 dot3()
 // The finished scene: tinted by the vertex colour, its alpha laying it over the frame before.
 vec4 tex_gouraudalpha_rgb()
 {
-    return vec4(Scene(stage0, place[0]) * Tint(), colour[0].a);
+    return vec4(texture(stage0, place[0].xy).rgb * Tint(), colour[0].a);
 }
 
 vec4 tex_grain()

@@ -155,35 +155,29 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
         SetPictureCheatConstants(layers.quad[0].texture[0], layers.quad[2].texture[0], target);
         return layers;
     }
-    if (Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr)
-    {
-        layers.Add(&target, STAGE_ADD_GLOW);
+    Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr;
+    uint8_t first = glow ? STAGE_ADD_GLOW : STAGE_COLOUR | STAGE_VERTEX_ALPHA;
+    // Without a card, a program costs its time also where it leaves things as they are: hence one more.
+    if (record.smear.length > 0 && dx.pixelShader)
+        first = STAGE_SPEED;
+    layers.Add(&target, first);
+    if (glow)
         layers.Add(glow, STAGE_ADD_GLOW);
-    }
-    else
-        layers.Add(&target, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
     AddGrain(layers, record.grain);
     return layers;
 }
 
-static void SetSmear(const Smear& smear, const platform::Surface* depth)
+/// For STAGE_SPEED, in the coordinates of the scene's target.
+static void SendSmear(const RenderTarget& target, const ViewPassRecord& record)
 {
-    nextDraw.depth = smear.length > 0 ? depth : nullptr;
-    const bool hasSamples = depth && depth->Layout().samples > 1;
-    const Vector4 values[] = {{smear.endless, smear.approach, float(hasSamples), 0},
-                              {smear.ahead.u, smear.ahead.v, smear.length, 0}};
-    SetPixelConstants(28, values);
-}
-
-/// The same in the coordinates of the scene's target.
-static Smear PlaceSmear(const Texture& target, const ViewPassRecord& record)
-{
+    const Smear& smear = record.smear;
     const TexturePoint used = UsedPart(target);
-    return {{(record.x + record.smear.ahead.u * record.width) * used.u,
-             (record.y + record.smear.ahead.v * record.height) * used.v},
-            record.smear.length / (record.height * used.v),
-            record.smear.endless,
-            record.smear.approach};
+    const platform::Surface* const depth = nextDraw.depth = target.Depth();
+    const Vector4 values[] = {
+        {smear.endless, smear.approach, depth && depth->Layout().samples > 1 ? 1.0f : 0.0f, 0},
+        {(record.x + smear.ahead.u * record.width) * used.u,
+         (record.y + smear.ahead.v * record.height) * used.v, smear.length / (record.height * used.v), 0}};
+    SetPixelConstants(28, values);
 }
 
 static bool MixesWithFrameBefore(const ViewPassRecord& record)
@@ -209,10 +203,11 @@ static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mi
         return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
                      NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
-    SetSmear(PlaceSmear(target, record), target.Depth());
+    if (record.smear.length > 0)
+        SendSmear(target, record);
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);
     FlushBatch();
-    SetSmear({}, nullptr);
+    nextDraw.depth = nullptr;
 }
 
 /// Where views are mixed with the frame before. The back buffer won't do: speed and times were drawn over it,

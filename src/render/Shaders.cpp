@@ -162,6 +162,9 @@ static constexpr ProgramPair racePrograms[] = {
     {"gouraud_tex1", "bloom_blur"},
     {"gouraud_tex2", "bloom_combine"},
     {"gouraud_tex3", "bloom_combine_grain"},
+    {"gouraud_tex1", "speed"},
+    {"gouraud_tex2", "speed_glow"},
+    {"gouraud_tex3", "speed_glow_grain"},
 };
 
 void PrepareRacePrograms()

@@ -41,6 +41,8 @@ enum StageOperation : uint8_t
 constexpr uint8_t STAGE_VERTEX_ALPHA = 0x20; ///< alpha comes from the vertex colour as well
 constexpr uint8_t STAGE_CONSTANT = 0x40;
 constexpr uint8_t STAGE_FOG = 0x80; ///< of the first byte, set by the engine
+/// A first byte: the finished scene as a fast camera sees it (Smear in PostEffects.h).
+constexpr uint8_t STAGE_SPEED = STAGE_COLOUR | STAGE_CONSTANT;
 /// A first byte from here on is the number of a cheat that redraws the scene (PictureCheats.h).
 constexpr uint8_t STAGE_PICTURE = 0x60;
 
