@@ -223,8 +223,9 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
         int group;
         Wrapping wrapping;
     };
+    const float paintCare = bike.HasOutline("lamp") ? 1 : 2; // a number on the nose bends with it
     for (const auto& [group, wrapping] :
-         {Group{Body, {0.010f, 0.014f, 1000}}, Group{Handlebars, {0.006f, 0.010f, 100}},
+         {Group{Body, {0.010f, 0.014f, 1000, paintCare}}, Group{Handlebars, {0.006f, 0.010f, 100}},
           Group{Forks, {0.008f, 0.008f, 400}}, Group{Swingarm, {0.010f, 0.012f, 180}}})
     {
         const BikeParts moved = Take(parts, [group](const auto& part) { return part.group == group; });

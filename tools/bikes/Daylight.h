@@ -14,12 +14,12 @@ public:
     float At(const Vector3& point, const Vector3& normal, float reach = 0.5f) const;
     /// Whether anybody outside can see the triangle at all.
     bool IsSeen(const Vector3& a, const Vector3& b, const Vector3& c) const;
+    /// Whether nothing lies that way, as far as `reach`.
+    bool IsFree(const Vector3& from, const Vector3& way, float reach) const;
 
 private:
     /// The way to the nearest hit, at most `reach`.
     float Hit(const Vector3& from, const Vector3& way, float reach) const;
-    /// Faster: whether there is any.
-    bool IsFree(const Vector3& from, const Vector3& way, float reach) const;
 
     RayTree tree;
     std::vector<RayTriangle> triangles; ///< in the tree's order

@@ -108,6 +108,18 @@ struct Wrapper
         for (Vector3& point : surface.points)
             point -= NormalAt(MakeSolid(), point, 0.004f) * (wrapping.filled - kept);
     }
+    /// Where other things are in front of it, it moves away from its parts: the back of a sheet, in such large triangles,
+    /// would come through the front.
+    void TightenOutside(Polygons& surface) const
+    {
+        const Daylight daylight(surface);
+        for (Vector3& point : surface.points)
+        {
+            const Vector3 out = NormalAt(MakeSolid(), point, 0.004f);
+            const bool isOutside = daylight.IsFree(point + out * 0.003f, out, 3);
+            point += out * (isOutside ? -wrapping.filled : 0.005f);
+        }
+    }
 };
 }
 
@@ -134,9 +146,12 @@ Polygons WrapVisibly(const BikeParts& parts, const Wrapping& wrapping)
                    wrapper.form.Find((surface.points[a] + surface.points[b] + surface.points[c]) * (1 / 3.0f))
                        .part;
            });
-    const std::vector<PartWeight> weights(parts.sculpted.size() + parts.turned.size());
+    std::vector<PartWeight> weights(parts.sculpted.size() + parts.turned.size());
+    for (size_t i = 0; i < parts.sculpted.size(); ++i)
+        if (parts.sculpted[i].finish == Finish::Livery)
+            weights[i].care = wrapping.paintCare;
     surface = Simplify(surface, weights, {4 * wrapping.triangles})[0];
     surface = Simplify(DropHidden(surface, Daylight(surface)), weights, {wrapping.triangles})[0];
-    wrapper.Tighten(surface, 0);
+    wrapper.TightenOutside(surface);
     return surface;
 }
