@@ -82,10 +82,17 @@ static bool LiesBetween(const Vector3& place, std::span<const Vector3> corners, 
     return true;
 }
 
-static float FindPriority(const DetailCamera& camera, const Vector3& place)
+/// What reaches into the picture counts as in its corner at most: of a bike that passes close to a television camera the
+/// middle may lie far outside.
+static float FindPriority(const DetailCamera& camera, const Vector3& place, bool isInView)
 {
     const Vector3 away = place - camera.position;
-    const float cosine = Dot(Vec3Normalise(away), Vec3Normalise(camera.forward));
+    float cosine = Dot(Vec3Normalise(away), Vec3Normalise(camera.forward));
+    if (isInView)
+    {
+        const auto& lens = GetTransforms().projection.m;
+        cosine = std::max(cosine, 1 / Vec3Length({1 / lens[0][0], 1 / lens[1][1], 1}));
+    }
     const float edgeCosine = std::cos(camera.fieldOfView / 2);
     return Vec3Length(away) / camera.distanceScale + 2 * (1 - cosine) / (1 - edgeCosine);
 }
@@ -106,7 +113,8 @@ static void AddRecord(std::vector<DetailRecord>& list, int bike, const DetailBox
     record.view = place.view;
     record.volume = place.volume;
     const bool favoured = camera.fromTarget && bike == camera.target;
-    record.priority = favoured ? 0.1f : FindPriority(camera, box.frame.translation);
+    record.priority =
+        favoured ? 0.1f : FindPriority(camera, box.frame.translation, place.view != InView::Outside);
     std::array<Vector3, 8> inWorld;
     for (int i = 0; i < 8; ++i)
         inWorld[i] = Vec3TransformByMatrix(corners[i], box.frame);

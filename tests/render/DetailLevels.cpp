@@ -103,6 +103,17 @@ TEST_F(DetailLevels, DistancesAndQuotas)
     EXPECT_EQ(ScaleForViewCount(100, 0), 50);
 }
 
+TEST_F(DetailLevels, WhoeverPassesCloseToATelevisionCameraIsFine)
+{
+    camera.fieldOfView = 0.1f;
+    camera.distanceScale = 12;
+    SetPerspectiveProjection(0.1f, 0.5625f, false, 0.1f, 1000);
+    AddBike({0.7f, 0, 2});
+    AddBike({0, 0, 60});
+    Update();
+    EXPECT_EQ(Levels(detailLists.bikes), (Numbers{2, 2}));
+}
+
 TEST_F(DetailLevels, TheFollowedBikeComesFirstAndHasTheFineShadow)
 {
     AddBike({0, 0, 4});
