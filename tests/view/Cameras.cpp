@@ -451,4 +451,6 @@ TEST_F(Cameras, SpeedIsSeenWhileWatchingButNotBehindPages)
     EXPECT_EQ(camera.GetDetailFactor(), 0);
     firstCameraAlone = true; // the page is the panel of a replay
     EXPECT_EQ(camera.GetDetailFactor(), riding);
+    ShowAlert("Leave?", {"Stay", "Leave"}); // over the panel; in a session nothing pauses the race
+    EXPECT_EQ(camera.GetDetailFactor(), 0);
 }

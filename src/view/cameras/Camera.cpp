@@ -282,7 +282,9 @@ void Camera::RepairOrientation()
 static bool PictureStands()
 {
     const bool crawls = race && race->replay.isPlaying && race->replay.pace < ReplayRequest::Play;
-    return crawls || (race && race->isPaused) || (IsPageShown() && !firstCameraAlone);
+    // No question pauses a session.
+    const bool isPaused = (race && race->isPaused) || IsScreenShown(Screen::PausesRace);
+    return crawls || isPaused || (IsPageShown() && !firstCameraAlone);
 }
 
 int Camera::GetBlurStrength() const
