@@ -10,7 +10,6 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "hud/Hud.h"
-#include "hud/RaceDisplay.h"
 #include "net/NetGame.h"
 #include "platform/Graphics.h"
 #include "race/Race.h"
@@ -130,16 +129,19 @@ static void DrawDividers()
 {
     const int views = int(ShownCameras().size());
     constexpr Colour black{0, 0, 0, 255};
-    constexpr float halfWidth = 0.001f;
-    const std::vector<View> places = SplitScreen(views == 3 ? 4 : views, settings.splitSideBySide);
-    if (views == 3)
-        DrawRectangle(places[3].box, black);
-    for (const auto& [box, kind, onRight] : places)
+    constexpr float thin = 0.001f;
+    const float thinAcross = thin / ((ScreenRight() - ScreenLeft()) * float(ScreenCount()));
+    for (int i = 0; i < (views == 3 ? 4 : views); ++i)
     {
-        if (box.min.x > ScreenLeft())
-            DrawRectangle({{box.min.x - halfWidth, box.min.y}, {box.min.x + halfWidth, box.max.y}}, black);
-        if (box.min.y > 0)
-            DrawRectangle({{box.min.x, box.min.y - halfWidth}, {box.max.x, box.min.y + halfWidth}}, black);
+        const ViewportRect view = LayOutView(i, views, settings.splitSideBySide);
+        const Point2 from{view.x, view.y * ScreenBottom},
+            to = from + Point2{view.width, view.height * ScreenBottom};
+        if (i == views)
+            DrawRectangle({from, to}, black);
+        if (view.x > 0)
+            DrawRectangle({{from.x - thinAcross, from.y}, {from.x + thinAcross, to.y}}, black);
+        if (view.y > 0)
+            DrawRectangle({{from.x, from.y - thin}, {to.x, from.y + thin}}, black);
     }
 }
 
@@ -152,7 +154,7 @@ static void DrawViews()
         DrawLens(camera);
 
     SetViewportRect(0, 0, 1, 1);
-    SetUiProjection();
+    SetUiProjectionFixed();
     DrawDividers();
     End2D();
     DrawSharedLogoWipe();

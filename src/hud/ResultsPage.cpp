@@ -114,7 +114,7 @@ public:
     void DrawBackground(float progress) override
     {
         MenuScreen::DrawBackground(progress);
-        DrawRectangle(WholeScreen(), Faded(night, 0.5f)); // twenty rows are read on it
+        DrawRectangle(WholePicture(), Faded(night, 0.5f)); // twenty rows are read on it
     }
 
 protected:

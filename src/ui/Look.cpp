@@ -89,6 +89,13 @@ Box2 WholeScreen()
     return {{ScreenLeft() - over, -over}, {ScreenRight() + over, ScreenBottom + over}};
 }
 
+Box2 WholePicture()
+{
+    const float beside = (ScreenRight() - ScreenLeft()) * float(ScreenCount() / 2);
+    const Box2 screen = WholeScreen();
+    return {{screen.min.x - beside, screen.min.y}, {screen.max.x + beside, screen.max.y}};
+}
+
 float Pixel()
 {
     return ScreenBottom / float(currentMode.height);
@@ -431,7 +438,7 @@ void DrawPanel(const Box2& box, float strength, bool toTheEdge)
 void DrawPopupWindow(const Box2& box, const PopupStyle& style)
 {
     if (style.shade)
-        DrawRectangle(WholeScreen(), Faded(night, popupShade));
+        DrawRectangle(WholePicture(), Faded(night, popupShade));
     Box2 body = box;
     if (!style.title.empty())
     {

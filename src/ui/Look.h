@@ -49,8 +49,10 @@ inline float ContentMiddle()
 {
     return (topBarBottom + contentBottom) / 2;
 }
-/// The whole picture and a little more, so that no seam shows at its edge.
+/// The screen that shows the page, and a little more, so that no seam shows at its edge.
 Box2 WholeScreen();
+/// The same with the screens beside it.
+Box2 WholePicture();
 
 // Flat shapes with soft ends: the default picture has no multisampling, and a slanted end would show steps.
 

@@ -23,9 +23,11 @@ void Page::DrawBackground(float progress)
     if (GetGameStateFlags() & InRace)
     {
         UiAlpha = 1 - std::abs(progress);
-        DrawRectangle(WholeScreen(), Faded(night, 0.45f));
-        DrawFade(WholeScreen(), Faded(night, 0.80f));
-        DrawShade({WholeScreen().min, {WholeScreen().max.x, 0.22f}}, Faded(night, 0.7f), Faded(night, 0));
+        const Box2 picture = WholePicture(), screen = WholeScreen();
+        DrawRectangle(picture, Faded(night, 0.45f));
+        DrawRectangle({picture.min, {screen.min.x, picture.max.y}}, Faded(night, 0.80f));
+        DrawFade(screen, Faded(night, 0.80f));
+        DrawShade({picture.min, {picture.max.x, 0.22f}}, Faded(night, 0.7f), Faded(night, 0));
     }
 }
 
