@@ -28,15 +28,20 @@ vec3 DrawnOut()
     if (length(away * size) * most < 1.0)
         return own;
     float chance = fract(52.9829 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))));
-    float comes = Approach(at, size);
+    float comes = Approach(at, size), farthest = comes;
     vec3 sum = vec3(0.0);
     for (int i = 0; i < 8; ++i)
     {
         float share = most * (float(i) + chance) / 8.0;
         vec2 there = at - away * share;
-        sum += max(comes, Approach(there, size)) < share ? own : texture(stage0, there).rgb;
+        float near = Approach(there, size);
+        if (max(comes, near) < share)
+            continue;
+        farthest = max(farthest, near);
+        sum += texture(stage0, there).rgb - own;
     }
-    return sum / 8.0;
+    float passed = clamp(ceil(farthest / most * 8.0 - chance), 1.0, 8.0);
+    return own + sum / passed;
 }
 
 vec4 speed()

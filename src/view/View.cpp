@@ -40,8 +40,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static TrackModel* track;
+
+static int stepsOfFrame = 0; ///< since the frame before
+static bool isFrameDrawn = false;
 
 void LoadView()
 {
@@ -77,6 +81,7 @@ void ResetView()
 
 void UpdateView()
 {
+    stepsOfFrame = std::exchange(isFrameDrawn, false) ? 1 : stepsOfFrame + 1;
     const EffectSources& sources = GatherEffectSources();
     UpdateSkidMarks(sources);
     UpdateWaterTrails(sources);
@@ -163,7 +168,9 @@ static Smear FindSmear(const Camera& camera)
     constexpr float far = 1000, aside = 24;
     const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
     const auto& projection = GetTransforms().projection.m;
-    const float drawnOut = way * std::min(float(camera.blur) / 100, 1.0f);
+    constexpr int most = 3; // after a pause between frames nothing reaches across the picture
+    const float drawnOut =
+        way * float(std::min(stepsOfFrame, most)) * std::min(float(camera.blur) / 100, 1.0f);
     return {.ahead = {0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
             .length = drawnOut / (aside * camera.zoom),
             .endless = projection[2][2],
@@ -172,6 +179,7 @@ static Smear FindSmear(const Camera& camera)
 
 void DrawView(Camera& own)
 {
+    isFrameDrawn = true;
     own.ApplyView();
     seenAs[size_t(own.viewIndex)] = {GetTransforms().projection, GetTransforms().view};
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);

@@ -130,22 +130,24 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
 TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
 {
     const auto light = [&](int x, int y) { return Pixel(x, y) & 0xFF; };
+    static Smear smear;
+    const auto drawSign = []
+    {
+        ViewPassRecord& view = AddViewPassRecord();
+        view.blur = 1;
+        view.smear = smear;
+        Fill(0, 0, 64, 64, 0xFF000000);
+        Fill(48, 0, 4, 64, 0xFFFFFFFF);
+        FlushBatch();
+        SetViewportRect(0, 0.375f, 1, 0.625f);
+        platform::Clear({.clearDepth = true, .depth = 0.5f});
+    };
     for (const bool smooth : {false, true})
     {
         smoothsInSoftware = smooth;
         SetScreen(MultisampleSpecial);
-        Draw(
-            []
-            {
-                ViewPassRecord& view = AddViewPassRecord();
-                view.blur = 1;
-                view.smear = {.ahead = {0.5f, 0.5f}, .length = 1, .endless = 1, .approach = 2};
-                Fill(0, 0, 64, 64, 0xFF000000);
-                Fill(48, 0, 4, 64, 0xFFFFFFFF);
-                FlushBatch();
-                SetViewportRect(0, 0.375f, 1, 0.625f);
-                platform::Clear({.clearDepth = true, .depth = 0.5f});
-            });
+        smear = {.ahead = {0.5f, 0.5f}, .length = 1, .endless = 1, .approach = 2};
+        Draw(drawSign);
         for (int x = 50; x < 58; ++x)
             EXPECT_GT(light(x, 31), 20) << x;
         EXPECT_EQ(light(44, 31), 0);
@@ -153,6 +155,9 @@ TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
         EXPECT_COLOUR(54, 12, 0x000000);
         EXPECT_COLOUR(50, 60, 0xFFFFFF) << "the road";
         EXPECT_COLOUR(54, 60, 0x000000);
+        smear.length = 3, smear.approach = 0.6f;
+        Draw(drawSign);
+        EXPECT_LT(light(48, 31), 128) << "a sharp sign in the middle of the drawn out one";
         Draw([] { Fill(0, 0, 64, 64, 0xFF000000), Fill(48, 0, 4, 64, 0xFFFFFFFF); });
         EXPECT_COLOUR(54, 31, 0x000000) << "the next one stands still";
     }
