@@ -191,9 +191,9 @@ static void EnterSessionRace()
     LeaveMenus(
         []
         {
+            CloseLayer(2, true);              // some pages keep what was chosen when they are left
             if (!session || !session->active) // the host may have left meanwhile
                 return EnterLoadingState(frontendMode);
-            CloseLayer(2, true); // some pages keep what was chosen when they are left
             SetUpSessionRace();
             EnterLoadingState(raceMode);
         });

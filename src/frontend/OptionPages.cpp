@@ -147,6 +147,7 @@ public:
         profile.setupChanged |= setup.gearRatioMultiplier != profile.setup.gearRatioMultiplier ||
                                 setup.gearRatios != profile.setup.gearRatios;
         profile.setup = setup;
+        profile.KeepSetup(); // whoever is called to a race doesn't go back by the page before
     }
 
 private:

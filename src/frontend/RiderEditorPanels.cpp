@@ -1,7 +1,6 @@
 #include "frontend/RiderEditorPanels.h"
 
 #include "core/Texts.h"
-#include "gamedata/Liveries.h"
 #include "input/PlayerInput.h"
 #include "sound/Sound.h"
 

@@ -146,14 +146,21 @@ TEST_F(MenuPages, WhoIsCalledToARaceKeepsWhatHeHasEdited)
 {
     EnterLoadingState = [](const MainMode&) {};
     SetGameStateFlags(InFrontend);
-    HostSession(Session::Kind::SplitScreen, 0);
-    GoToScreen(std::make_shared<RiderEditor>(player, 0, false));
-    Press({ButtonSelect, ButtonRight, ButtonSelect}); // the second helmet
-    session->StartRace();
-    session->Poll(PeerState::Lobby);
-    UpdateSessionPages();
-    Press({});
-    EXPECT_EQ(player.record.career.rider.appearance.helmet, 1u);
+    for (const bool hostLeaves : {false, true})
+    {
+        const uint32_t before = player.record.career.rider.appearance.helmet;
+        HostSession(Session::Kind::SplitScreen, 0);
+        GoToScreen(std::make_shared<RiderEditor>(player, 0, false));
+        Press({ButtonSelect, ButtonRight, ButtonSelect}); // the next helmet
+        session->StartRace();
+        session->Poll(PeerState::Lobby);
+        UpdateSessionPages();
+        if (hostLeaves)
+            session->Leave();
+        Press({});
+        EXPECT_EQ(player.record.career.rider.appearance.helmet, before + 1);
+        InitScreens();
+    }
     LeaveSession();
     SetGameStateFlags(0);
     EnterLoadingState = nullptr;
