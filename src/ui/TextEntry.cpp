@@ -289,7 +289,7 @@ void DrawTextEntryPopup(const TextEntryState& s, const TextPopup& popup)
     PopupStyle window{.title = popup.title, .shade = popup.shade};
     if (popup.hasFocus)
         window.hints = {
-            {'u', LookupText(textMove)}, {'B', LookupText(textBack)}, {'A', LookupText(textSelect)}};
+            {'U', LookupText(textMove)}, {'B', LookupText(textBack)}, {'A', LookupText(textSelect)}};
     DrawPopupWindow(box, window);
     DrawTextEntry(s, {0.5f - entrySize / 2, box.min.y + entryY}, entrySize);
 }
