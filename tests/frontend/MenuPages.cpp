@@ -258,6 +258,15 @@ TEST_F(MenuPages, SetUpsAreKeptInSlots)
     EXPECT_EQ(player.setup.frontTyre, 0);
 }
 
+TEST_F(MenuPages, AGearboxIsKeptWhenARaceTakesThePage)
+{
+    ShowBikeSetup();
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect, ButtonRight, ButtonSelect});
+    CloseLayer(2, true);
+    player.LoadKeptSetup(); // on another evening
+    EXPECT_FLOAT_EQ(player.setup.gearRatios[1], 1.8f);
+}
+
 TEST_F(MenuPages, TheCheapestBikeOfAClass)
 {
     EXPECT_EQ(CheapestBikePriceOfClass(7), 1'000'000'000) << "nobody can afford what isn't there";
