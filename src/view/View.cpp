@@ -158,7 +158,7 @@ static void ShowMirror(const Camera& camera)
 /// Projection and view of each picture, for what lies over it when it is finished.
 static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> seenAs;
 
-/// For what stands beside the way at a middling distance. Where the road isn't blurred, its sides aren't either.
+/// For what stands beside the way at a middling distance. Who has switched off the road's blur goes without this one, too.
 static Smear FindSmear(const Camera& camera)
 {
     const Vector3 move = camera.positionDelta;
