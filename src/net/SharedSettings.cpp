@@ -191,17 +191,24 @@ bool SharedSettings::ReadRoster(InputPacket& message)
                 TakeStatus(peer, entry->second);
             return entry == entries.end() && &peer != session.here && &peer != session.host;
         });
-    bool isComplete = true;
+    roster.clear();
     for (const auto& [id, status] : entries)
+        roster.push_back(id);
+    for (const uint16_t id : roster)
         if (!session.FindPeer(id) && id != 0)
         {
             constexpr size_t mostUnknown = 4;
-            isComplete = false;
             if (unknownPeers.size() < mostUnknown &&
                 std::ranges::find(unknownPeers, id) == unknownPeers.end())
                 unknownPeers.push_back(id);
         }
-    return isComplete;
+    return KnowsRoster();
+}
+
+bool SharedSettings::KnowsRoster() const
+{
+    return !roster.empty() &&
+           std::ranges::all_of(roster, [&](uint16_t id) { return id == 0 || session.FindPeer(id); });
 }
 
 bool SharedSettings::ReadRider(size_t place, InputPacket& message)
@@ -236,7 +243,8 @@ void SharedSettings::TakeNewRace()
     { return one.race == first.race && one.options <= versions[OptionsSlot]; };
     const auto hasRider = [](const RiderNews& one) { return one.rider.has_value(); };
     if (first.race == 0 || first.race == session.raceId || !std::ranges::all_of(news, isKnown) ||
-        std::ranges::none_of(news, hasRider)) // there is no such race
+        std::ranges::none_of(news, hasRider) || // there is no such race
+        !KnowsRoster())                         // the grid shows players' names
         return;
     if (session.raceId != 0)
         session.progress = {}; // was that of the race before

@@ -42,12 +42,15 @@ private:
     bool ReadContent(int slot, InputPacket& message);
     bool ReadRoster(InputPacket& message);
     bool ReadRider(size_t place, InputPacket& message);
+    /// Whether everybody who is there has been described.
+    bool KnowsRoster() const;
 
     SessionData& session;
     Traffic& traffic;
     std::array<SizedOutputPacket<768>, sharedSlotCount> slots; ///< as they were sent last
     std::array<uint32_t, sharedSlotCount> versions{};
-    uint32_t raceOptions = 0; ///< their version
+    uint32_t raceOptions = 0;     ///< their version
+    std::vector<uint16_t> roster; ///< the numbers of all machines, as the host has told last
     std::vector<uint16_t> unknownPeers;
 
     /// What a guest has heard of the next race.

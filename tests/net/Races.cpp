@@ -157,6 +157,22 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     EXPECT_GT(party[2].progress.progress, 0);
 }
 
+TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
+{
+    RaceParty party(7);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(300);
+    party.machines.push_back(std::make_unique<Machine>(party.network, 8));
+    party.Join(8);
+    for (int i = 0; i < 900 && party[8].call == Session::Call::None; ++i)
+        party.Ride(1);
+    ASSERT_EQ(party[8].call, Session::Call::Ask);
+    for (const NetRider& rider : party[8].riders)
+        EXPECT_TRUE(rider.isComputer || party[8].FindPlayer(rider.player));
+}
+
 TEST_F(SessionRaces, NobodyIsCalledToOneWithoutRiders)
 {
     Party party(1);
