@@ -270,5 +270,5 @@ void ReturnToLobby()
     session->AdvanceSeries();
     ShowMainMenu(MainMenuRow::Multiplayer);
     ShowMultiplayerMenu();
-    ShowLobby();
+    ShowLobby(Way::AtOnce);
 }
