@@ -20,19 +20,26 @@
 
 // Joining
 
-/// Players who share a screen should tell their bikes apart: nobody is offered the rider of one before him.
+/// Players who share a screen should tell their bikes apart: nobody is offered the rider of one before him, but one in
+/// other colours.
 static void OfferOtherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
 {
-    const auto isTaken = [&](const RiderChoice& choice)
+    const auto isAny = [&](auto matches)
     {
         return std::ranges::any_of(before, [&](PlayerProfile* other)
-                                   { return other->ChoiceForClass(championship).rider == choice.rider; });
+                                   { return matches(other->ChoiceForClass(championship)); });
     };
-    if (!isTaken(player.ChoiceForClass(championship)))
+    const auto teamOf = [](const RiderChoice& choice)
+    {
+        const char* const name = choice.rider ? choice.rider->GetTeamName() : nullptr;
+        return std::string(name ? name : "");
+    };
+    const RiderChoice own = player.ChoiceForClass(championship);
+    if (!isAny([&](const RiderChoice& other) { return other.rider == own.rider; }))
         return;
     for (const RiderChoice& choice :
          ListSelectableRiders(player.ChoiceSource(), championship, NoGarage | AllRidersUnlocked))
-        if (!isTaken(choice))
+        if (!isAny([&](const RiderChoice& other) { return teamOf(other) == teamOf(choice); }))
             return player.SelectBike(choice);
 }
 

@@ -1,9 +1,12 @@
 // A player with a pad chooses a rider and paints one.
 
+#include "frontend/Multiplayer.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/RiderSelect.h"
 
 #include "PageTest.h"
+
+#include <set>
 
 using RiderPages = PageTest;
 
@@ -19,6 +22,38 @@ TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
     EXPECT_NE(player.ChoiceForClass(0).rider->GetRiderKey(), before);
     Press({ButtonBack});
     EXPECT_EQ(result, Screen::Back);
+}
+
+TEST_F(RiderPages, PlayersOfOneScreenAreOfferedOtherColours)
+{
+    for (int championship = 0; championship < championshipCount; ++championship)
+    {
+        for (int i = 0; i < InputCount; ++i)
+        {
+            GetPlayerProfile(i).Reset();
+            GetPlayerProfile(i).signedIn = true;
+        }
+        Step(0);
+        bool isChosen = false;
+        ChooseRiders(championship, [&] { isChosen = true; });
+        for (Input& input : PlayerInputs)
+        {
+            Step(0, 40);
+            for (const uint32_t buttons : {uint32_t(ButtonSelect), 0u})
+            {
+                input.buttons = buttons;
+                input.UpdateEdges(false);
+                UpdateScreens();
+            }
+        }
+        EXPECT_TRUE(isChosen);
+        std::set<std::string> teams;
+        for (int i = 0; i < InputCount; ++i)
+            teams.insert(GetPlayerProfile(i).ChoiceForClass(championship).rider->GetTeamName());
+        EXPECT_EQ(teams.size(), size_t(InputCount)) << championship;
+    }
+    for (int i = 1; i < InputCount; ++i)
+        GetPlayerProfile(i).Reset();
 }
 
 TEST_F(RiderPages, ChangesShowAtOnceAndGoingBackTakesThemBack)
