@@ -72,15 +72,23 @@ static void AddLounge(Scene& scene, const Livery& livery, const Frame& frame)
     constexpr float half = bayWidth / 2, low = floorHeight + 0.35f;
     const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
     Shape& shell = scene.Add("plain");
-    AddBox(shell, frame, {-half, floorHeight, -depth}, {half, low, 1.1f}, livery.light, 0, 4);
+    AddBox(shell, frame, {-half, floorHeight, 0.1f - depth}, {half, low, 1.1f}, livery.light, 0, 4);
     AddUnderside(shell, frame, floorHeight, 0.05f, 1.1f, livery.light);
     AddFace(shell, at(half, ceiling, -5), at(-half, ceiling, -5), at(-half, low, -5), at(half, low, -5),
             Hex(0xD9CDB6), 4);
     AddBox(shell, frame, {-half, ceiling, -depth}, {half, ceiling + 0.5f, 2.4f}, livery.light, 0, 4);
     AddUnderside(shell, frame, ceiling, -5, 2.4f, livery.light);
     AddBox(shell, frame, {-half, ceiling + 0.08f, 2.4f}, {half, ceiling + 0.42f, 2.46f}, livery.main, 0, 4);
-    AddFace(shell, at(-half, ceiling, -depth), at(half, ceiling, -depth), at(half, -1, -depth),
-            at(-half, -1, -depth), livery.light, 4);
+    const auto addBack = [&](Shape& shape, float from, float to, const Tint& tint)
+    {
+        AddFace(shape, at(-half, to, -depth), at(half, to, -depth), at(half, from, -depth),
+                at(-half, from, -depth), tint, 4);
+    };
+    Shape& wall = scene.Add("concrete");
+    const Tint white = livery.light * 0.8f; // it faces the sun, and would burn out
+    addBack(wall, -1, low + 1, white);
+    addBack(shell, low + 1, ceiling - 0.8f, window);
+    addBack(wall, ceiling - 0.8f, ceiling, white);
     Shape& glass = scene.Add("glass", Layer::Glass);
     glass.casts = false;
     AddFace(glass, at(half, ceiling, -0.9f), at(-half, ceiling, -0.9f), at(-half, low, -0.9f),
@@ -140,11 +148,11 @@ void Scenery::BuildPits(const Thing& thing)
         AddGroup(frame.At({0, 4.78f, 0.1f}), i % 3, Manager, LastGuest, i + 100, 1.0f);
     }
     const auto at = [&](float x, float y, float z) { return base.Place({x, y, z}); };
-    Shape& ends = scene.Add("plain");
+    Shape& ends = scene.Add("concrete");
     AddFace(ends, at(-half, ceiling, -depth), at(-half, ceiling, 0), at(-half, -1, 0), at(-half, -1, -depth),
-            livery.light, 4);
+            livery.light * 0.8f, 4);
     AddFace(ends, at(half, ceiling, 0), at(half, ceiling, -depth), at(half, -1, -depth), at(half, -1, 0),
-            livery.light, 4);
+            livery.light * 0.8f, 4);
     AddControlTower(scene, livery, base.At({half + 6.5f, 0, -5}));
     for (double along = from; along < to; along += 5.6)
     {
