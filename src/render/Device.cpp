@@ -179,10 +179,21 @@ static bool SetUpCustomTarget()
     return platform::SetGraphicsMode(savedMode);
 }
 
+static float WindowAspect()
+{
+    int width = 0, height = 0;
+    platform::GetClientSize(width, height);
+    return height > 0 ? float(width) / float(height) : 0;
+}
+
 float PictureAspect()
 {
     const float aspect = float(currentMode.width) / float(currentMode.height);
-    return currentMode.widescreen && aspect <= wide ? std::min(aspect * 4 / 3, 16.0f / 9) : aspect;
+    if (!currentMode.widescreen || aspect > wide)
+        return aspect;
+    constexpr float widest = 16.0f / 9;
+    return std::clamp(WindowAspect(), std::min(aspect * 4 / 3, widest),
+                      widest); // 5:4 fills a 16:9 screen, too
 }
 
 static void BindBackBuffer()

@@ -246,6 +246,28 @@ TEST_F(Device, ThreeScreensShrinkThePicture)
     EXPECT_FLOAT_EQ(vmode.triplehead, 1);
 }
 
+TEST_F(Device, NarrowModesFillWideScreens)
+{
+    currentMode.widescreen = true;
+    const struct
+    {
+        int width, height;
+        float onWide, onLessWide; ///< screens of 16:9 and 16:10
+    } cases[] = {
+        {1280, 1024, 16.0f / 9, 5.0f / 3}, {1024, 768, 16.0f / 9, 16.0f / 9}, {1680, 1050, 1.6f, 1.6f}};
+    for (const auto& c : cases)
+    {
+        currentMode.width = c.width;
+        currentMode.height = c.height;
+        platform::SetWindowMode(160, 90, false);
+        EXPECT_FLOAT_EQ(PictureAspect(), c.onWide) << c.width;
+        platform::SetWindowMode(160, 100, false);
+        EXPECT_FLOAT_EQ(PictureAspect(), c.onLessWide) << c.width;
+    }
+    currentMode.widescreen = false;
+    ASSERT_TRUE(SetVideoMode());
+}
+
 // Questions to the card
 
 TEST_F(Device, VisiblePixelsAreCounted)
