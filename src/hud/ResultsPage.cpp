@@ -144,8 +144,8 @@ public:
 protected:
     void DrawContent(bool /*hasFocus*/) override
     {
-        DrawOwnPlace();
         std::vector<RiderRow> rows = ListResults();
+        DrawOwnPlace(rows);
         if (HasSeveralLaps())
         {
             Print(LookupText(textBest), {riderTableBest, topBarBottom - subtitleHeight / 2}, label, steel,
@@ -175,18 +175,18 @@ private:
     }
 
     /// What the player wants to know first. Several players find themselves in the table.
-    static void DrawOwnPlace()
+    static void DrawOwnPlace(const std::vector<RiderRow>& rows)
     {
         const RaceBike* const own = FindOwnBike();
+        const auto row = std::ranges::find(rows, true, &RiderRow::isPlayer);
         const auto riders =
             std::count_if(race->bikes.begin(), race->bikes.end(),
                           [](const auto& bike) { return bike->entry.rider != BikeEntry::Rider::Ghost; });
-        if (!own || riders < 2)
+        if (!own || row == rows.end() || riders < 2)
             return;
         constexpr float high = 0.062f;
-        const std::string place = std::to_string((own->result >= 0 ? own->result : own->position) + 1);
-        const float x = margin + NumberWidth(place.size(), high) + 0.018f;
-        DrawNumber(place, {margin, 0.046f}, high, paper);
+        const float x = margin + NumberWidth(row->place.size(), high) + 0.018f;
+        DrawNumber(row->place, {margin, 0.046f}, high, paper);
         Print("/" + std::to_string(riders), {x, 0.060f}, text, steel);
         Print(own->data.fullName.Text(), {x, 0.094f}, text, paper, Left, 0.30f);
     }
