@@ -118,8 +118,9 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
              PlayerInputs[0].steer = int8_t(std::clamp(steer, -127, 127));
          }},
     };
-    int allFalls = 0;
-    for (int i = 0; i < 4 * int(std::size(beginners)); ++i)
+    int allFalls = 0, allAhead = 0;
+    constexpr int races = 4 * int(std::size(beginners));
+    for (int i = 0; i < races; ++i)
     {
         const auto& beginner = beginners[i / 4];
         const uint64_t seed = uint64_t(i % 4) + 1;
@@ -127,7 +128,7 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
         const auto race = MakeRace({.difficulty = AIDifficulty::Hard, .laps = 2, .seed = seed, .player = 0});
         RaceBike& player = *race->bikes[0];
         ComputerRider chauffeur;
-        int falls = 0, ahead = 0;
+        int falls = 0;
         while (race->clock < 60 * 80)
         {
             chauffeur.Ride(player, PlayerInputs[0]);
@@ -137,12 +138,13 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
                 falls += bike->pose.crashStarted;
         }
         for (const auto& bike : race->bikes)
-            ahead += bike->RaceDistance() > player.RaceDistance();
+            allAhead += bike->RaceDistance() > player.RaceDistance();
         EXPECT_LE(falls, 2) << "a pile-up";
-        EXPECT_GE(ahead, 16);
         allFalls += falls;
     }
     EXPECT_LE(allFalls, 3);
+    EXPECT_GE(allAhead, races * 18)
+        << "of 19: once in a hundred races a swerving leader holds up half the field";
 }
 
 /// The fastest way lies at the left edge, and somebody rides there already.
