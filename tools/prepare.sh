@@ -10,6 +10,7 @@ packages=(
 
 install_packages()
 {
+    command -v apt-get >/dev/null || return 0 # another Linux: its player has installed them
     local missing=()
     mapfile -t missing < <(comm -13 \
         <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u) \
