@@ -284,7 +284,8 @@ void RiderEditor::EditPaint(bool ofBike)
             rows.insert(rows.end(),
                         {{.text = LookupText(textChestLogos)}, {.text = LookupText(textBackLogos)}});
         const std::vector<MenuItem> designs = ListDesigns(ofBike);
-        rows.push_back({.text = design() < designs.size() ? designs[design()].text : LookupText(textDesign)});
+        const std::string worn = design() < designs.size() ? designs[design()].text : LookupText(textDesign);
+        rows.push_back({.text = ofBike ? worn : Labelled(textDesign, worn)});
         for (int i = 1; i <= 3; ++i)
             if (const std::string name = Numbered(textColourNumber, i); ofBike || takesColours)
                 rows.push_back(ColourRow(name, colours()[size_t(i) - 1]));
