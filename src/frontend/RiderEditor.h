@@ -40,6 +40,7 @@ private:
     class ColourPanel;
     class TextPanel;
     class ValuePanel;
+    class MirrorPanel;
 
     RiderAppearance& Look() { return record.appearance; }
     void FillRows();
@@ -59,7 +60,6 @@ private:
     void EditLogos(std::string title, LogoBank bank);
     void EditLayer(int number, LogoBank bank);
     void PickKind(LogoLayer& logo, int last);
-    void PickMirroring(LogoLayer& logo);
     void PickPicture(LogoLayer& logo);
     void EditValues(std::string title, LogoLayer& logo, int property);
     void DrawLogoSheet(const Point2& at, float strength);

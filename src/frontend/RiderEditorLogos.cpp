@@ -83,18 +83,6 @@ void RiderEditor::PickKind(LogoLayer& logo, int last)
     PickOne(LookupText(textShape), std::move(rows), KindOf(logo), [&logo](int kind) { SetKind(logo, kind); });
 }
 
-void RiderEditor::PickMirroring(LogoLayer& logo)
-{
-    const int before =
-        (logo.kind & LogoLayer::MirrorLeftRight ? 1 : 0) + (logo.kind & LogoLayer::MirrorUpDown ? 2 : 0);
-    PickOne(LookupText(textMirrored), {{"-"}, {"<  >"}, {"^  v"}, {"<  >  ^  v"}}, before,
-            [&logo](int choice)
-            {
-                logo.kind = uint8_t(KindOf(logo) | (choice & 1 ? LogoLayer::MirrorLeftRight : 0) |
-                                    (choice & 2 ? LogoLayer::MirrorUpDown : 0));
-            });
-}
-
 void RiderEditor::PickPicture(LogoLayer& logo)
 {
     std::vector<MenuItem> rows;
@@ -141,7 +129,7 @@ void RiderEditor::EditLayer(int number, LogoBank bank)
                 },
                 [&logo](Colour c) { logo.red = c.red, logo.green = c.green, logo.blue = c.blue; });
         case LayerMirror:
-            return PickMirroring(logo);
+            return Open(std::make_shared<MirrorPanel>(*this, LookupText(textMirrored), logo));
         case LayerContent:
             if (KindOf(logo) == LogoLayer::Text)
                 return AskForText(

@@ -1,5 +1,6 @@
 #include "frontend/RiderEditorPanels.h"
 
+#include "core/Format.h"
 #include "core/Texts.h"
 #include "input/PlayerInput.h"
 #include "sound/Sound.h"
@@ -311,13 +312,45 @@ int RiderEditor::ValuePanel::HandleInput(uint32_t buttons)
     return Nothing;
 }
 
+static void DrawReadout(const std::string& title, const std::string& readout)
+{
+    const Box2 room = DrawWindow(title, 'U');
+    Print(readout, {(room.min.x + room.max.x) / 2, (room.min.y + room.max.y) / 2}, heading, paper, Middle,
+          room.Width());
+}
+
 void RiderEditor::ValuePanel::Draw(float /*progress*/, bool hasFocus)
 {
-    if (!hasFocus)
-        return;
-    const Box2 room = DrawWindow(title, 'U');
-    Print(readout(), {(room.min.x + room.max.x) / 2, (room.min.y + room.max.y) / 2}, heading, paper, Middle,
-          room.Width());
+    if (hasFocus)
+        DrawReadout(title, readout());
+}
+
+// Turning over
+
+RiderEditor::MirrorPanel::MirrorPanel(RiderEditor& editor, std::string title, LogoLayer& logo)
+    : Panel(editor, std::move(title)), logo(logo), start(logo.kind)
+{
+}
+
+int RiderEditor::MirrorPanel::HandleInput(uint32_t buttons)
+{
+    ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
+    const int turned = (buttons & (ButtonLeft | ButtonRight) ? LogoLayer::MirrorLeftRight : 0) |
+                       (buttons & (ButtonUp | ButtonDown) ? LogoLayer::MirrorUpDown : 0);
+    if (turned)
+        PlaySound(Sample::MenuRow);
+    logo.kind = buttons & ButtonBack ? start : uint8_t(logo.kind ^ turned);
+    if (buttons & (ButtonSelect | ButtonBack))
+        GoBack(layer);
+    return Nothing;
+}
+
+void RiderEditor::MirrorPanel::Draw(float /*progress*/, bool hasFocus)
+{
+    const auto state = [this](int way) { return LookupText(logo.kind & way ? textOn : textOff); };
+    if (hasFocus)
+        DrawReadout(title,
+                    FormatText("%s / %s", state(LogoLayer::MirrorLeftRight), state(LogoLayer::MirrorUpDown)));
 }
 
 // Opening them

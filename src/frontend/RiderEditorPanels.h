@@ -8,7 +8,7 @@
 #include "ui/TextPages.h"
 #include "ui/UiTexts.h"
 
-constexpr TextId textHelmet = 1628;
+constexpr TextId textHelmet = 1628, textOff = 993, textOn = 994;
 enum : TextId
 {
     textYourRider = 1780,
@@ -139,4 +139,18 @@ private:
     const std::function<std::string()> readout;
     std::vector<int> start;
     std::vector<float> values; ///< the stick moves them by less than 1
+};
+
+/// A layer that the directions turn over, and back again.
+class RiderEditor::MirrorPanel : public Panel
+{
+public:
+    MirrorPanel(RiderEditor& editor, std::string title, LogoLayer& logo);
+
+    int HandleInput(uint32_t buttons) override;
+    void Draw(float progress, bool hasFocus) override;
+
+private:
+    LogoLayer& logo;
+    const uint8_t start;
 };

@@ -99,6 +99,12 @@ TEST_F(RiderPages, ChangesShowAtOnceAndGoingBackTakesThemBack)
     Press({ButtonSelect, ButtonBack, ButtonExtra, ButtonDown, ButtonPaste});
     EXPECT_EQ(look().riderEmblem[1].kind, LogoLayer::Circle);
     EXPECT_EQ(look().riderEmblem[1].x, look().riderEmblem[0].x);
+
+    // Each direction turns it over its own way, and back again.
+    Press({ButtonSelect, ButtonUp, ButtonSelect, ButtonRight, ButtonUp, ButtonLeft, ButtonSelect});
+    EXPECT_EQ(look().riderEmblem[1].kind, LogoLayer::Circle | LogoLayer::MirrorUpDown);
+    Press({ButtonSelect, ButtonRight, ButtonDown, ButtonBack});
+    EXPECT_EQ(look().riderEmblem[1].kind, LogoLayer::Circle | LogoLayer::MirrorUpDown);
 }
 
 TEST_F(RiderPages, EachPanelLeadsBackToTheOneBefore)
