@@ -12,8 +12,9 @@ bikes = {}
 
 -- Where the race number stands on the picture of a bike: front, left and right. Texels of the full picture, quarter
 -- turns, and 1 for a mirrored number.
+local nose = { x = 794, y = 384, rot = 0, flip = 0 }
 local numbers = {
-    { x = 794, y = 384, rot = 0, flip = 0 },
+    nose,
     { x = 420, y = 294, rot = 0, flip = 0 },
     { x = 604, y = 806, rot = 0, flip = 0 },
 }
@@ -22,6 +23,8 @@ local streetNumbers = {
     { x = 412, y = 427, rot = 0, flip = 0 },
     { x = 612, y = 935, rot = 0, flip = 0 },
 }
+-- Fairings with open flanks have no room above it either.
+local lowNumbers = { nose, streetNumbers[1], streetNumbers[2] }
 
 local designs = {
     { name = "Factory" }, { name = "Stripe" }, { name = "Split" }, { name = "Bolt" }, { name = "Checker" },
@@ -33,7 +36,7 @@ local function add(key, bike)
     -- Logos look the same way on both sides, and read from left to right.
     bike.logo_left_rot = 2
     bike.logo_left_flip = true
-    bike.overlay_layout = bike.type == "gp" and numbers or streetNumbers
+    bike.overlay_layout = bike.overlay_layout or bike.type == "gp" and numbers or streetNumbers
     bike.designs = designs
     bikes[key] = bike
 end
@@ -67,16 +70,19 @@ gp("corvanti", {
     model = "gp_corvanti_c4", short_desc = "Corvanti C4",
     info_engine = "989 cc V4", info_top_speed = "350 km/h", info_max_revs = "16,400 rpm",
     cornering = 80, top_speed = 100, acceleration = 96, braking = 86,
+    overlay_layout = lowNumbers,
 })
 gp("shiranami", {
     model = "gp_shiranami_sr", short_desc = "Shiranami SR",
     info_engine = "990 cc inline four", info_top_speed = "334 km/h", info_max_revs = "15,000 rpm",
     cornering = 88, top_speed = 85, acceleration = 86, braking = 87,
+    overlay_layout = lowNumbers,
 })
 gp("talavero", {
     model = "gp_talavero_t4", short_desc = "Talavero T4",
     info_engine = "988 cc V4", info_top_speed = "336 km/h", info_max_revs = "15,600 rpm",
     cornering = 91, top_speed = 87, acceleration = 88, braking = 85,
+    overlay_layout = lowNumbers,
 })
 gp("redgum", {
     model = "gp_talavero_t4c", short_desc = "Talavero T4C",
