@@ -142,6 +142,8 @@ TEST_F(Circuits, BikesStandInThePitLane)
         for (const auto& bike : field.bikes)
             EXPECT_EQ(bike->cursor.lap, field.track.FromStart(bike->cursor.place) < 0x7FFF ? 1 : 0);
         ExpectStandingField(field);
+        for (const auto& bike : field.bikes)
+            EXPECT_EQ(bike->inPitLane, !field.track.slowZones.empty()) << bike->index;
     }
 }
 

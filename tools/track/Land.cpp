@@ -210,9 +210,12 @@ CrossSection Land::Cut(double along) const
         cut.kerb[right] = margin.kerb;
         cut.gravel[right] = margin.gravel - std::max(margin.paved, kerbFoot);
         cut.pits[right] = margin.pits;
-        const double paved = std::max(margin.paved, kerbFoot), gravel = std::max(margin.gravel, paved);
+        // Behind the wall of the pits the asphalt goes on: their lane lies where there is gravel elsewhere.
+        const bool hasPits = margin.pits > 0;
+        const double paved = std::max(margin.pits >= 1 ? Roadside::pitWall : margin.paved, kerbFoot),
+                     gravel = std::max(hasPits ? margin.paved : margin.gravel, paved);
         const double beyond[] = {margin.border,
-                                 std::max(margin.barrier, kerbFoot + 0.4),
+                                 std::max(margin.barrier, hasPits ? gravel : kerbFoot + 0.4),
                                  gravel,
                                  paved,
                                  std::min(band, paved),
