@@ -4,6 +4,7 @@
 #include "WholeRace.h"
 #include "input/PlayerInput.h"
 #include "race/computer/AiSettings.h"
+#include "race/track/StartPlacement.h"
 
 #include <cstdlib>
 #include <functional>
@@ -199,6 +200,35 @@ TEST_F(ComputerRiderTest, WhoStaysOnTheGridIsNotPushedAlong)
         EXPECT_LT(fastest, 5);
         for (const auto& bike : race->bikes)
             EXPECT_GE(bike->RaceDistance(), player.RaceDistance()) << "waits behind him";
+    }
+}
+
+TEST_F(ComputerRiderTest, WhoIsThrownIntoThePitLaneIsSoonBackOnTheRoad)
+{
+    const auto race = MakeRace({.bikes = 1});
+    while (race->clock < 60 * 8)
+        Tick(*race);
+    RaceBike& bike = *race->bikes[0];
+    PlaceBikeInPitLane(bike);
+    EXPECT_GT(std::fabs(bike.cursor.across), 2);
+    for (int i = 0; i < 60; ++i)
+        Tick(*race);
+    EXPECT_LT(std::fabs(bike.cursor.across), 1.1f);
+}
+
+TEST_F(ComputerRiderTest, WhoStartsInThePitLaneRidesOutOfIt)
+{
+    const auto race = MakeRace({});
+    raceSettings.forcePitStart = true;
+    race->Reset();
+    raceSettings.forcePitStart = false;
+    const int jumps = race->bikes[0]->jumps;
+    while (race->clock < 60 * 30)
+        Tick(*race);
+    for (const auto& bike : race->bikes)
+    {
+        EXPECT_LT(std::fabs(bike->cursor.across), 1.1f) << bike->index;
+        EXPECT_EQ(bike->jumps, jumps) << "nobody is put back on the road";
     }
 }
 

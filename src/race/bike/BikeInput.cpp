@@ -19,12 +19,19 @@ static void ReadPlayer(const RaceBike& bike, Input& controls)
         controls.steer = int8_t(std::min(-controls.steer, 127));
 }
 
+/// Whoever is thrown into the pit lane is put back on the road; only who starts there finds a way out of it.
+static void LetComputerRide(RaceBike& bike)
+{
+    bike.computer.Ride(bike, bike.controls);
+    const bool startsThere = bike.computer.manoeuvre == ComputerRider::LeavingGrid;
+    if (bike.inPitLane && !startsThere && !bike.pose.crashTimer && !bike.recovery)
+        bike.wantsRecovery = true;
+}
+
 /// The computer rides on for a player who has finished, who can still pause.
 static void RideForPlayer(RaceBike& bike)
 {
-    bike.computer.Ride(bike, bike.controls);
-    if (bike.inPitLane && !bike.recovery)
-        bike.wantsRecovery = true;
+    LetComputerRide(bike);
     if (const int player = bike.data.LocalPlayer(); player >= 0)
         bike.controls.pressed |= PlayerInputs[size_t(player)].pressed & (ButtonPause | ButtonStart);
 }
@@ -56,7 +63,7 @@ void UpdateControls(RaceBike& bike)
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
     if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide))
-        bike.computer.Ride(bike, controls);
+        LetComputerRide(bike);
     else if (!brakes && isPlayer && bike.HasFinished())
         RideForPlayer(bike);
     else

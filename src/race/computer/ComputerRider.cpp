@@ -371,6 +371,8 @@ void Decision::PlaceSteeringTargets()
         aside * aiSettings.turning.correction + std::clamp(drift * aiSettings.turning.damping, -2.0f, 2.0f);
     for (Vector3& aim : aims)
         aim -= right * correction;
+    if (rider.manoeuvre == ComputerRider::LeavingGrid && bike.inPitLane) // along its wall
+        aims.fill(body.position + cursor.direction * lookAhead);
 }
 
 float Decision::ComputeTurnDemand() const
@@ -547,9 +549,10 @@ void ComputerRider::Ride(RaceBike& bike, Input& controls)
 void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed)
 {
     constexpr float perTick[] = {0, 1.0f / 300, 3.0f / 60, 2.0f / 60, 2.0f / 60, 1.0f / 60, 0.003f};
-    timer -= perTick[manoeuvre];
+    timer = std::max(timer - perTick[manoeuvre], 0.0f);
     const bool isUnderWay = manoeuvre == LeavingGrid || manoeuvre == Returning;
-    if (timer <= 0)
+    const bool leavesPits = manoeuvre == LeavingGrid && bike.inPitLane;
+    if (timer == 0 && !leavesPits)
         manoeuvre = Riding;
     if (isUnderWay || !bike.HasFinished() || bike.race.clock % 128 != 0)
         return;
