@@ -1,5 +1,6 @@
 #include "hud/Hud.h"
 
+#include "core/Cheats.h"
 #include "core/Format.h"
 #include "gamedata/DebugSettings.h"
 #include "gamedata/RaceSettings.h"
@@ -50,6 +51,9 @@ void LoadRaceDisplay()
 {
     const std::string lamp = FormatText("(noassert)|tracks/%s/startlights.tex", race->track.data.key.Text());
     display = {.line = BuildTrackMapRace(race->track).Line(), .lamp = OpenTextureFromFile(lamp.c_str())};
+    if (initCheats[Cheat::MirrorTrack])
+        for (Point2& point : display.line)
+            point.x = -point.x;
     ResetRaceDisplay();
 }
 

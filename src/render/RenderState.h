@@ -69,7 +69,8 @@ constexpr uint32_t AlphaAtLeast(uint8_t reference)
 /// Changes to every word until the end of the frame: (word AND mask OR force) XOR flip.
 struct RenderStateOverride
 {
-    uint32_t mask = 0xFFFFFFFF, force = 0, flip = 0;
+    uint32_t mask = 0xFFFFFFFF, force = 0;
+    uint32_t flip = 0; ///< each projection sets it
 };
 extern RenderStateOverride stateOverride;
 

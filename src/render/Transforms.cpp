@@ -2,6 +2,7 @@
 
 #include "render/Device.h"
 #include "render/DisplaySettings.h"
+#include "render/RenderState.h"
 #include "render/Shaders.h"
 
 #include <algorithm>
@@ -27,6 +28,8 @@ static void UpdateWorldViewProjection()
 static void UpdateViewProjection()
 {
     state.viewProjection = MultiplyMatrix4(state.view, state.projection);
+    // Where left and right are swapped, corners run the other way round.
+    stateOverride.flip = state.projection.m[0][0] < 0 ? uint32_t(CullClockwise) : 0u;
     UpdateWorldViewProjection();
 }
 

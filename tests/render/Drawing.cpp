@@ -188,10 +188,15 @@ TEST_F(Drawing, CullingAndWriteMasks)
                 FillRectangle(float(i * 10), 0, 10, 10, 0x80FFFFFF);
                 FlushBatch();
             }
+            SetOrthographicProjection(Size, 0, 0, Size, -1, 1);
+            BindDrawTextures({}, 0, DepthMode(1), SHADER_GOURAUD);
+            FillRectangle(0, 20, 10, 10, 0x80FFFFFF);
+            FlushBatch();
         });
     const uint32_t expected[] = {0x80FFFFFF, 0xFF000000, 0x80FFFFFF, 0x80000000, 0xFFFFFFFF};
     for (int i = 0; i < 5; ++i)
         EXPECT_PIXEL(i * 10 + 5, 5, expected[i]);
+    EXPECT_PIXEL(Size - 5, 25, 0x80FFFFFF) << "a mirrored picture shows the same sides";
 }
 
 TEST_F(Drawing, StencilCountsAndMasks)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Cheats.h"
 #include "input/PlayerInput.h"
 #include "race/Race.h"
 
@@ -13,7 +14,7 @@ inline void HoldAsComputer(Race& race, int player)
     Input controls = bike->controls;
     rider.Ride(*bike, controls);
     PCJoystickInput& input = PlayerInputs[size_t(player)];
-    input.steer = controls.steer;
+    input.steer = renderCheats[Cheat::MirrorTrack] ? int8_t(-controls.steer) : controls.steer;
     input.rider = controls.rider;
     input.throttle = controls.throttle;
     input.brake = controls.brake;
