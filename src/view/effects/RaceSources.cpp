@@ -78,7 +78,7 @@ static void FillBike(const RaceBike& bike, EffectBike& effect)
     effect.jitter = body.jitter;
     effect.slide = body.powersliding ? std::fabs(body.groundVelocity.x) : 0;
     effect.crashTimer = pose.crashTimer;
-    effect.smokes = true;
+    effect.smokes = pose.backSlides;
     effect.exhaustSmokes = body.misfireCounter > 0;
     const auto& points = ShapeOf(bike).points;
     for (const int i : {0, 1})
