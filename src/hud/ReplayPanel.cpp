@@ -98,10 +98,10 @@ public:
         if (shown == 0)
             return;
         UiAlpha *= shown;
-        const float left = WholeScreen().min.x, right = WholeScreen().max.x,
-                    top = hasRecording ? 0.585f : 0.655f;
-        DrawShade({{left, top - 0.10f}, {right, top}}, Faded(night, 0), Faded(night, 0.75f));
-        DrawRectangle({{left, top}, WholeScreen().max}, Faded(night, 0.75f));
+        const Box2 whole = WholePicture();
+        const float top = hasRecording ? 0.585f : 0.655f;
+        DrawShade({{whole.min.x, top - 0.10f}, {whole.max.x, top}}, Faded(night, 0), Faded(night, 0.75f));
+        DrawRectangle({{whole.min.x, top}, whole.max}, Faded(night, 0.75f));
         DrawRider(top);
         DrawCamera(top);
         if (hasRecording)

@@ -243,6 +243,7 @@ public:
     {
         MenuScreen::DrawBackground(progress);
         const Box2 whole = WholeScreen();
+        DrawRectangle({WholePicture().min, {whole.min.x, whole.max.y}}, Faded(night, 0.7f));
         DrawFade({whole.min, {riderTableEnd + 0.3f, whole.max.y}}, Faded(night, 0.7f));
     }
 

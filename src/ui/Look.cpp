@@ -1,5 +1,6 @@
 #include "ui/Look.h"
 
+#include "core/GameState.h"
 #include "core/Strings.h"
 #include "input/HardwareDevice.h"
 #include "render/DisplaySettings.h"
@@ -91,7 +92,8 @@ Box2 WholeScreen()
 
 Box2 WholePicture()
 {
-    const float beside = (ScreenRight() - ScreenLeft()) * float(ScreenCount() / 2);
+    const bool isRace = GetGameStateFlags() & InRace;
+    const float beside = isRace ? (ScreenRight() - ScreenLeft()) * float(ScreenCount() / 2) : 0;
     const Box2 screen = WholeScreen();
     return {{screen.min.x - beside, screen.min.y}, {screen.max.x + beside, screen.max.y}};
 }
@@ -347,7 +349,7 @@ void DrawTopBar(const std::string& title, const std::string& player)
     {
         const float width = Width(title, heading);
         slant = {1 - margin - width - 0.02f, top};
-        DrawBar({slant, {WholeScreen().max.x, top + titleHeight}}, redDark, LeftReachOut);
+        DrawBar({slant, {WholePicture().max.x, top + titleHeight}}, redDark, LeftReachOut);
         DrawDivide(slant, titleHeight, Faded(red, float(titleLineAlpha) / 255));
         Print(title, {1 - margin, top + titleHeight / 2}, heading, paper, Right);
     }
@@ -420,7 +422,7 @@ void DrawHints(const std::vector<Hint>& hints)
     const float least = margin + HintsWidth(hints, true) + lean, most = 1 - margin - HintsWidth(hints, false);
     const float divide =
         std::min(std::max(slant.x - (bottomBarTop - slant.y) * SlantSlope, least), std::max(most, least));
-    const Box2 whole{{WholeScreen().min.x, bottomBarTop}, {WholeScreen().max.x, bottomBarBottom}};
+    const Box2 whole{{WholePicture().min.x, bottomBarTop}, {WholePicture().max.x, bottomBarBottom}};
     DrawBar({{divide, whole.min.y}, whole.max}, WindowColour(), LeftReachOut);
     DrawBar({whole.min, {divide, whole.max.y}}, redDark, RightCutIn);
     DrawDivide({divide, whole.min.y}, height);
@@ -431,7 +433,7 @@ void DrawPanel(const Box2& box, float strength, bool toTheEdge)
 {
     Box2 whole = box;
     if (toTheEdge)
-        whole.max.x = WholeScreen().max.x;
+        whole.max.x = WholePicture().max.x;
     DrawRoundedBox(whole, Faded(night, strength), toTheEdge ? uint32_t(SquareRight) : 0);
 }
 

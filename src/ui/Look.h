@@ -51,7 +51,7 @@ inline float ContentMiddle()
 }
 /// The screen that shows the page, and a little more, so that no seam shows at its edge.
 Box2 WholeScreen();
-/// The same with the screens beside it.
+/// In a race the same with the screens beside it, which are black around menus.
 Box2 WholePicture();
 
 // Flat shapes with soft ends: the default picture has no multisampling, and a slanted end would show steps.
