@@ -34,7 +34,6 @@ constexpr TextId textNotAvailable = 1906; ///< why something is locked
 
 // Race options
 
-constexpr TextId textChooseRider = 828;
 constexpr TextId textStart = 132, textTrack = 133, textChooseTrack = 1711, textRider = 134, textClass = 1466,
                  textDifficulty = 130, textLaps = 131, textMoreOptions = 1713;
 constexpr TextId textPlayerOptions = 135;
@@ -51,7 +50,7 @@ constexpr TextId textPlayerNewBestLap = 1908; ///< of %1 on %2: %3
 
 constexpr TextId textPlayerOptionsTitle = 772, textSoundOptions = 900;
 constexpr TextId textOff = 993, textOn = 994;
-constexpr TextId textPressFirst = 1090, textSignInFirst = 1091;
+constexpr TextId textPressFirst = 1090;
 constexpr TextId textControls = 1910;
 constexpr TextId textNames = 1912, textNamesOff = 1913, textNamesOfPlayers = 1914, textNamesOfAll = 1915;
 constexpr TextId textSpeeds = 1916, textKilometresAnHour = 1728, textMilesAnHour = 1729;
