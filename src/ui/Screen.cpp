@@ -292,7 +292,7 @@ static void HandleInput(int index, const std::shared_ptr<Showing>& showing)
 {
     const Layer& layer = layers[size_t(index)];
     const uint32_t buttons = ReadMenuInput(showing->pad);
-    if (showing->pad >= 0 && showing->pad < InputCount && ActivePads.size() > 1)
+    if (showing->pad >= 0 && showing->pad < InputCount && ActivePads.size() != 1)
         lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the player before
     isPressPending = buttons & (ButtonSelect | ButtonBack);
     const int result = showing->screen->HandleInput(buttons);

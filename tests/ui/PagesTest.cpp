@@ -12,6 +12,7 @@
 #include "files/DataFiles.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/SessionOptions.h"
+#include "input/HardwareDevice.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Keys.h"
@@ -116,6 +117,19 @@ TEST_P(PagesTest, TwoPlayersWantDifferentThings)
     EXPECT_TRUE(results.empty());
     Press({A});
     EXPECT_EQ(results, std::vector<int>{1});
+}
+
+TEST_P(PagesTest, HintsShowTheDeviceOfWhoeverIsAsked)
+{
+    const bool asksKeyboard = GetParam() == Hand::Keyboard;
+    for (const bool signedIn : {true, false})
+    {
+        GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = signedIn;
+        ShowAlert("?", {"no", "yes"}, {}, {.pad = asksKeyboard ? 0 : 1});
+        Hands::Press(asksKeyboard ? Hand::Pad : Hand::Keyboard, {Right});
+        EXPECT_EQ(lastUsedDevice, asksKeyboard ? platform::DeviceKind::Keyboard : platform::DeviceKind::Pad)
+            << signedIn;
+    }
 }
 
 TEST_P(PagesTest, AStickChoosesFromHalfOfItsWay)
