@@ -42,7 +42,8 @@ static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
 static void End(Sequel next)
 {
     race->End(next);
-    CloseLayer(2); // the picture fades with it
+    for (const int layer : {2, 4})
+        CloseLayer(layer); // the picture fades with it
 }
 static void Leave()
 {
@@ -322,7 +323,18 @@ static void ShowResults()
                });
 }
 
-/// Who comments on a race of a session, or only looks on, sees the riders until the last player is home.
+/// Without a machine that moves them, bikes stand still.
+static bool IsAnybodyDriving()
+{
+    return std::ranges::any_of(session->riders,
+                               [](const NetRider& rider)
+                               {
+                                   const NetPeer* const driver = session->PeerOfPlayer(rider.driver);
+                                   return driver && IsRacing(driver->state);
+                               });
+}
+
+/// Who comments on a race of a session, or only looks on, sees the riders until the last player is home, or has left.
 static void ShowRaceToWatchers()
 {
     static bool hasSeenResults = false;
@@ -334,6 +346,8 @@ static void ShowRaceToWatchers()
         hasSeenResults = false;
         return;
     }
+    if (step < StartStep::PeopleFinished && session && !IsAnybodyDriving())
+        return Leave();
     if (step >= StartStep::PeopleFinished && !std::exchange(hasSeenResults, true))
         ShowResults();
     else if (!CurrentScreen(2))

@@ -10,6 +10,7 @@
 #include "gamedata/Profiles.h"
 #include "hud/Hud.h"
 #include "input/PlayerInput.h"
+#include "net/NetGame.h"
 #include "platform/Devices.h"
 #include "ui/Screen.h"
 #include "view/cameras/Camera.h"
@@ -189,6 +190,26 @@ TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
     EXPECT_TRUE(CurrentScreen(2));
     Press({B});
     EXPECT_FALSE(CurrentScreen(2));
+}
+
+TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
+{
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->riders = {{.player = session->here->players[0].id, .driver = session->here->id}};
+    race->isShared = true;
+    race->start = {.step = StartStep::Racing};
+    for (const auto& bike : race->bikes)
+        bike->entry.rider = BikeEntry::Rider::HumanNet;
+    session->here->state = PeerState::Rides;
+    UpdateRacePages();
+    EXPECT_TRUE(CurrentScreen(2));
+    EXPECT_FALSE(race->Ends());
+    ShowRaceExitScreen();
+    session->here->state = PeerState::Lobby;
+    UpdateRacePages();
+    EXPECT_TRUE(race->Ends());
+    EXPECT_FALSE(IsPageShown()) << "whatever he was asked";
+    LeaveSession();
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, RacePagesTest, testing::Values(Hand::Keyboard, Hand::Pad, Hand::Both),
