@@ -139,7 +139,7 @@ std::string Running(const std::string& time);
 
 struct Hint
 {
-    char button; ///< A B X Y C V d on the right, u l n on the left; c is the C key, whatever is in hand
+    char button; ///< A B X Y C V d on the right, u U l n on the left; c is the C key, whatever is in hand
     std::string text;
 };
 

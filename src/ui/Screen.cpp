@@ -255,15 +255,34 @@ static bool Listens(int pad)
            (ActivePads.size() <= 1 && PlayerInputs[size_t(pad)].IsConnected());
 }
 
-uint32_t ReadMenuInput(int pad)
+/// What anybody presses who is heard.
+static uint32_t ReadAllPads()
 {
-    const bool isAlone = ActivePads.size() == 1 && ActivePads[0] == pad;
-    if (pad >= 0 && !isAlone)
-        return pad < InputCount ? ReadPad(pad) : 0;
     for (int i = 0; i < InputCount; ++i)
         if (const uint32_t buttons = Listens(i) ? ReadPad(i) : 0)
             return buttons;
     return 0;
+}
+
+static bool IsAlone(int pad)
+{
+    return ActivePads.size() == 1 && ActivePads[0] == pad;
+}
+
+static bool HasLostController(int pad)
+{
+    const PCJoystickInput& input = PlayerInputs[size_t(pad)];
+    return input.HasDevices() && !input.IsConnected();
+}
+
+uint32_t ReadMenuInput(int pad)
+{
+    if (pad >= InputCount)
+        return 0;
+    if (pad < 0 || IsAlone(pad))
+        return ReadAllPads();
+    // Others may leave the page of who has lost his controller, but choose nothing for him: it may only sleep.
+    return HasLostController(pad) ? ReadAllPads() & ButtonBack : ReadPad(pad);
 }
 
 static void FindActivePads()
@@ -292,7 +311,7 @@ static void HandleInput(int index, const std::shared_ptr<Showing>& showing)
 {
     const Layer& layer = layers[size_t(index)];
     const uint32_t buttons = ReadMenuInput(showing->pad);
-    if (showing->pad >= 0 && showing->pad < InputCount && ActivePads.size() != 1)
+    if (showing->pad >= 0 && showing->pad < InputCount && !IsAlone(showing->pad))
         lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the player before
     isPressPending = buttons & (ButtonSelect | ButtonBack);
     const int result = showing->screen->HandleInput(buttons);

@@ -113,6 +113,7 @@ int GetScreenInputOwner(const Screen& screen);
 /// Who steers screens that were opened for nobody in particular.
 extern int defaultInputOwner;
 /// What a player pressed in this step; -1: any of ActivePads. As long as at most one has signed in, all devices count.
+/// Others go back for a player who has lost his controller.
 uint32_t ReadMenuInput(int pad);
 
 /// With a mode that has screens: none are shown.

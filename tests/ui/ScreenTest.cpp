@@ -196,6 +196,18 @@ TEST_F(ScreenTest, TwoPlayersAtOdds)
     EXPECT_EQ(heard.size(), 4u);
 }
 
+TEST_F(ScreenTest, OthersGetPastThePageOfWhoHasLostHisController)
+{
+    PlayerInputs[1].AddDevice({1, 2, 3, 4}); // which is not there
+    const auto page = Make("a");
+    GoToScreen(page, {}, 1);
+    Press(ButtonSelect);
+    EXPECT_EQ(TakeLog(), "a+ a! ") << "they choose nothing for him";
+    Press(ButtonBack);
+    EXPECT_FALSE(IsScreenShown(*page));
+    PlayerInputs[1] = {};
+}
+
 TEST_F(ScreenTest, WhoPausesWhileBrakingStaysOnTheFirstRow)
 {
     const auto hold = [](int steps)
