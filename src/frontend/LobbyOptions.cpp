@@ -156,7 +156,7 @@ static void DrawPlayerStatus(uint16_t id)
     const bool inMenus = GetGameStateFlags() & InFrontend;
     if (inMenus ? session->selectedPeer == peer.id : peer.lobbyMark == 3)
         PrintText(LookupText(textCommentates), TextStyle(look::label, look::quiet),
-                  {{left + 0.02f, top + 0.09f}, {left + 0.02f + width, top + high}}, AlignTop | TextWrap);
+                  {{left + 0.02f, top + 0.09f}, {left + 0.02f + width, top + high}}, TextWrap);
 }
 
 /// What the host may do with a player. It goes with him.
