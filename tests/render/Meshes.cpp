@@ -100,6 +100,31 @@ TEST_F(Meshes, FilesReadBack)
     EXPECT_EQ(vertices.moreColours.at(1), std::vector<uint32_t>(4, 0x01020304));
 }
 
+TEST_F(Meshes, CurvedSurfacesStoreTheirVerticesOnce)
+{
+    MeshModel model;
+    MeshPiece& piece = model.AddPiece(
+        {.flags = MeshNormals | 1 | MeshTangents, .layers = {{MeshPart::External(0), STAGE_TEXTURE}}});
+    constexpr int strips = 6;
+    const auto corner = [](int strip, float up)
+    {
+        const float angle = 0.2f * float(strip);
+        MeshVertex vertex;
+        vertex.position = {std::cos(angle), up, std::sin(angle)};
+        vertex.texture[0] = {float(strip), up + 0.1f * float(strip * strip)}; // as pictures on bodywork bend
+        return vertex;
+    };
+    for (int i = 0; i < strips; ++i)
+        piece.AddQuad(corner(i, 0), corner(i + 1, 0), corner(i + 1, 1), corner(i, 1));
+    piece.SmoothNormals(1);
+    piece.FindTangents();
+
+    MeshFile file;
+    Loader loader(std::make_unique<MemoryLoader>(MakeMeshFile(model)));
+    ASSERT_TRUE(ReadMeshFile(loader, file));
+    EXPECT_EQ(file.vertexBuffers.at(0).count, 2 * (strips + 1));
+}
+
 TEST_F(Meshes, StripsAndFansBecomeLists)
 {
     const auto read = [](TriangleOrder order)

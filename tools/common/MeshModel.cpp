@@ -3,6 +3,7 @@
 #include "common/ByteWriter.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <stdexcept>
@@ -78,7 +79,9 @@ void MeshPiece::SmoothNormals(float crease)
 
 void MeshPiece::FindTangents()
 {
-    std::vector<Vector3> sums(vertices.size());
+    // Equal vertices share theirs, and are stored once then. Where a texture is mirrored, its sides keep their own.
+    std::map<std::array<float, 9>, Vector3> sums;
+    std::vector<Vector3*> sumOf(vertices.size());
     for (size_t i = 0; i + 2 < corners.size(); i += 3)
     {
         const MeshVertex &a = vertices[corners[i]], &b = vertices[corners[i + 1]],
@@ -89,14 +92,23 @@ void MeshPiece::FindTangents()
         const Vector3 along =
             ((b.position - a.position) * v2 - (c.position - a.position) * v1) * (area < 0 ? -1.0f : 1.0f);
         for (size_t k = i; k < i + 3; ++k)
-            sums[corners[k]] += along;
+        {
+            const auto& [x, y, z] = vertices[corners[k]].position;
+            const Vector3& normal = vertices[corners[k]].normal;
+            const TexturePoint& place = vertices[corners[k]].texture[0];
+            Vector3*& sum = sumOf[corners[k]];
+            if (!sum)
+                sum = &sums[{x, y, z, normal.x, normal.y, normal.z, place.u, place.v, float(area < 0)}];
+            *sum += along;
+        }
     }
     for (size_t i = 0; i < vertices.size(); ++i)
-    {
-        MeshVertex& vertex = vertices[i];
-        const Vector3 level = sums[i] - vertex.normal * Dot(sums[i], vertex.normal);
-        vertex.tangent = Vec3Normalise(level);
-    }
+        if (sumOf[i])
+        {
+            MeshVertex& vertex = vertices[i];
+            const Vector3 level = *sumOf[i] - vertex.normal * Dot(*sumOf[i], vertex.normal);
+            vertex.tangent = Vec3Normalise(level);
+        }
 }
 
 // Models
