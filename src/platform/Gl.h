@@ -13,6 +13,8 @@ namespace platform
 bool OpenContext();
 bool ContextIsOpen();
 void CloseContext();
+/// There is no card: the machine's processor draws.
+bool DrawsInSoftware();
 
 /// Calls the driver on behalf of a draw and counts it.
 template <class Function, class... Arguments>

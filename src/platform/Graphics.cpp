@@ -56,6 +56,8 @@ struct Memory
     const Surface* depth = nullptr;
     bool targetBound = false;
     Rectangle viewport;
+    bool drawsInSoftware = false;
+    int cornersWaiting = 0; ///< drawn since the driver was last told to begin
 };
 
 static Memory& Memo()
@@ -79,6 +81,7 @@ bool OpenContext()
         return false;
     Memory& memo = Memo();
     memo = {};
+    memo.drawsInSoftware = DrawsInSoftware();
     glGenVertexArrays(1, &memo.pointArray);
     glGenSamplers(TextureStages, memo.samplerObjects);
     for (int i = 0; i < TextureStages; ++i)
@@ -470,6 +473,18 @@ static void DrawPoints(const DrawCall& call)
     Send(glDrawArraysInstanced, GL_TRIANGLE_STRIP, 0, 4, call.count);
 }
 
+/// Without a card this thread prepares all triangles, and the other cores fill them as soon as they are told to. Told only
+/// at the end of the scene, they would rest until then, and be waited for during a quarter of the frame.
+static void KeepCoresBusy(int corners)
+{
+    constexpr int enough = 100000; // for the time that it takes to wake them
+    Memory& memo = Memo();
+    if (!memo.drawsInSoftware || (memo.cornersWaiting += corners) < enough)
+        return;
+    memo.cornersWaiting = 0;
+    Send(glFlush);
+}
+
 void Draw(const DrawCall& call)
 {
     if (!context || !Memo().colour || !call.vertexShader || !*call.vertexShader || !call.pixelShader ||
@@ -511,6 +526,7 @@ void Draw(const DrawCall& call)
              reinterpret_cast<const void*>(size_t(call.first) * sizeof(uint16_t)));
     else
         Send(glDrawArrays, mode, call.first, call.count);
+    KeepCoresBusy(call.count);
 }
 
 void Clear(const ClearValues& values)

@@ -145,12 +145,12 @@ static int Limit(GLenum name)
     return value;
 }
 
-/// Without a card, anisotropic filtering takes ten times as long as all the rest of a frame.
-static bool DrawsInSoftware(const GraphicsAdapter& adapter)
+bool DrawsInSoftware()
 {
     const char* const drivers[] = {"llvmpipe", "softpipe", "swrast", "SwiftShader"};
+    const std::string renderer = Text(GL_RENDERER);
     return std::any_of(std::begin(drivers), std::end(drivers),
-                       [&](const char* name) { return adapter.description.find(name) != std::string::npos; });
+                       [&](const char* name) { return renderer.find(name) != std::string::npos; });
 }
 
 static GraphicsAdapter DescribeContext()
@@ -159,7 +159,7 @@ static GraphicsAdapter DescribeContext()
     adapter.driver = Text(GL_VENDOR);
     adapter.description = Text(GL_RENDERER);
     adapter.driverVersion = ParseVersion(Text(GL_VERSION));
-    adapter.isProcessor = DrawsInSoftware(adapter);
+    adapter.isProcessor = DrawsInSoftware();
     if (!adapter.isProcessor) // there may be a card that nobody uses
         ReadBusNumbers(adapter);
 
@@ -177,6 +177,7 @@ static GraphicsAdapter DescribeContext()
     adapter.textureMemory = 256; // what the game can use at most; no card with OpenGL 3.3 has less
 
     adapter.maxTextureWidth = adapter.maxTextureHeight = Limit(GL_MAX_TEXTURE_SIZE);
+    // Without a card, anisotropic filtering takes ten times as long as all the rest of a frame.
     if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !adapter.isProcessor)
         adapter.maxAnisotropy = Limit(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
     adapter.maxTextureBlendStages = 8;

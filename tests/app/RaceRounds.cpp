@@ -169,6 +169,7 @@ static void GoOn(int way)
 /// Each phase with each way out, with and without another window before it.
 static void RideSixtyRounds()
 {
+    setenv("LP_NUM_THREADS", "0", 1); // a driver whose own threads are late keeps more of what they draw
     char sunny[] = "game/weather=sunny";
     StartGame(sunny);
     StepUntil("the race begins", IsRacing);
