@@ -302,7 +302,7 @@ static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
         way = -way;
     constexpr float sunRadius = 0.008f;
     static constexpr Vector3 places[] = {{1, 0, 0}, {-0.5f, 0, 0.866f}, {-0.5f, 0, -0.866f}};
-    const bool isSoft = mode != StencilNone && ScaleForViewCount(lod.shadowBias, 1) > 75;
+    const bool isSoft = mode == StencilFull && ScaleForViewCount(lod.shadowBias, 1) > 75;
     const int layers = isSoft ? int(std::size(places)) : 1;
     for (int i = 0; i < layers; ++i)
     {
