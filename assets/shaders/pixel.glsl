@@ -100,25 +100,30 @@ float Spots(vec2 at)
     return mix(mix(chance.x, chance.y, soft.x), mix(chance.z, chance.w, soft.x), soft.y);
 }
 
-// 0e: the wet road. Place 0 also holds where on the ground it is (zw), place 1 how far the viewer is above it (z). Water
-// stands in the hollows and mirrors like glass; elsewhere the grain draws lights out towards the viewer.
+// 0e: the wet road. Place 0 also holds where on the ground it is (zw), place 1 how far the viewer is above it (z) and how
+// long his lens is (w). Water stands in the hollows and mirrors like glass; elsewhere the grain draws lights out towards the
+// viewer. A long lens looks so closely that rain ruffles the water, too: it sees colours, and no outlines.
 vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
 {
     vec2 ground = place[0].zw;
-    float hollow = Spots(ground * 0.13) * 0.65 + Spots(ground * 0.47) * 0.35;
-    float grain = dot(below.rgb, vec3(0.333)), smoothness = smoothstep(0.5, 0.75, hollow);
+    float hollow = Spots(ground * 0.13) * 0.65 + Spots(ground * 0.47) * 0.35, ruffled = smoothstep(2.0, 8.0, at.w);
+    float grain = dot(below.rgb, vec3(0.333)), smoothness = smoothstep(0.5, 0.75, hollow) * (1.0 - 0.6 * ruffled);
     float facing = clamp(at.z * gl_FragCoord.w, 0.0, 1.0), edge = 1.0 - facing;
 
-    vec2 there = at.xy / at.w + (grain - 0.3) * vec2(0.012, 0.03) * (1.0 - smoothness);
+    vec2 there = at.xy * gl_FragCoord.w * 0.5 + (grain - 0.3) * vec2(0.012, 0.03) * (1.0 - smoothness);
     float drawn = mix(0.05, 0.004, smoothness);
+    float chance = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.005837)))); // or one sees each copy
     vec3 seen = texture(mirror, there).rgb * 0.3;
     for (int i = 1; i <= 4; ++i)
-        seen += texture(mirror, there + vec2(0.0, drawn * float(i * i) * 0.3)).rgb * 0.1 +
-                texture(mirror, there - vec2(0.0, drawn * float(i * i) * 0.2)).rgb * 0.075;
+    {
+        float far = float(i) - ruffled * chance, side = ruffled * 0.006 * float(i % 2 == 0 ? -i : i);
+        seen += texture(mirror, there + vec2(side, drawn * far * far * 0.3)).rgb * 0.1 +
+                texture(mirror, there - vec2(side, drawn * far * far * 0.2)).rgb * 0.075;
+    }
     // By night lamps are brighter than any picture of them; by day the sky isn't. The haze tells which it is.
     float day = smoothstep(0.2, 0.7, ending[0].g);
     seen *= mix(0.8 + dot(seen, vec3(0.5)), 0.95, day);
-    onTop = seen * mix(0.45, 0.8, smoothness) * (0.12 + 0.88 * edge * edge * edge * edge);
+    onTop = seen * mix(0.45, 0.8, smoothness) * (0.12 + 0.88 * edge * edge * edge * edge) * (1.0 - 0.4 * ruffled);
     return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
 

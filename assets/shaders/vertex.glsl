@@ -106,7 +106,8 @@ void Wet()
     Gouraud();
     PlaceAround(1);
     place[0].zw = point.xz;
-    place[1] = vec4(position.w + position.x, position.w + position.y, camera.y - point.y, 2.0 * position.w);
+    float lens = length(transform(1).xyz);
+    place[1] = vec4(position.w + position.x, position.w + position.y, camera.y - point.y, lens);
 }
 
 // A dry road that shines against the light. Texture 1 is what stands around the track; its place is the way from the
