@@ -256,8 +256,8 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         set("fog/start", 0.01);
         set("fog/end", clear[weather] / far);
         set("clip/farclip", far);
-        set("clip/nearclip", 0.25);
-        set("clip/minnearclip", 0.15);
+        set("clip/nearclip", 0.15); // from the saddle one looks down at the tank
+        set("clip/minnearclip", 0.1);
         set("shadow", weather > 0 ? 60 : isNight ? 85 : 120, true); // a street has many lamps
         set("lod/2", 7, true);
         set("lod/1", 14, true);
