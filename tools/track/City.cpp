@@ -152,6 +152,21 @@ static void AddAwning(Shape& shape, const Frame& frame, float half, const Tint& 
     }
 }
 
+/// Paper around a light, with a ring at either end.
+static void AddLantern(Shape& shape, const Vector3& middle)
+{
+    constexpr Vector3 half{0, 0.2f, 0}, ring{0, 0.04f, 0};
+    for (const float way : {-1.0f, 1.0f})
+    {
+        const size_t first = shape.vertices.size();
+        AddPost(shape, middle, middle + half * way, 0.2f, 0.12f, 8, Hex(0xFF9A5A), false);
+        for (size_t i = first + 1; i < shape.vertices.size(); i += 2)
+            shape.vertices[i].tint = Hex(0xC8321E);
+        AddPost(shape, middle + half * way, middle + (half + ring) * way, 0.13f, 0.13f, 8, Hex(0x241412),
+                true);
+    }
+}
+
 /// Food and drinks below a cloth and two lanterns, and those who wait for them.
 void Scenery::AddStall(const Frame& frame, int seed)
 {
@@ -164,8 +179,7 @@ void Scenery::AddStall(const Frame& frame, int seed)
     const size_t first = body.vertices.size();
     AddAwning(body, frame.At({0, roof - 3.1f, 0}), half + 0.2f, cloth);
     for (const float x : {-half, half})
-        AddPost(body, frame.Place({x, roof - 0.55f, 0.6f}), frame.Place({x, roof - 0.1f, 0.6f}), 0.17f, 0.17f,
-                4, Hex(0xFF7A4A), false);
+        AddLantern(body, frame.Place({x, roof - 0.33f, 0.6f}));
     for (size_t i = first; i < body.vertices.size(); ++i)
         body.vertices[i].glow = 1;
     Shape& display = scene.Add("shops", Layer::Opaque, Near | Middle);
