@@ -147,6 +147,28 @@ void Scenery::BuildPits(const Thing& thing)
         AddGroup(frame.At({0, 0.03f, 0.2f}), 2 + i % 2, Mechanic, LastMechanic, i, 2.3f);
         AddGroup(frame.At({0, 4.78f, 0.1f}), i % 3, Manager, LastGuest, i + 100, 1.0f);
     }
+    // From each end of the wall a line leads to the edge of the road, before the asphalt beside it ends.
+    for (const double way : {-1.0, 1.0})
+    {
+        const double end = way < 0 ? From(thing) : To(thing), inside = end - 15 * way,
+                     outside = end + 0.8 * Roadside::pitWay * way;
+        const auto away = [&](double along)
+        { return Roadside::pitWall * (1 - SmoothStep(end * way, outside * way, along * way)); };
+        const std::vector<Frame> line =
+            Way(std::min(inside, outside), std::max(inside, outside), thing.side, away, 3);
+        // Thicker in its middle: seen from afar, what is flat falls apart into dots.
+        const float wide = 0.2f * float(int(thing.side));
+        const Vector3 across[] = {{wide, 0.03f, 0}, {wide / 2, 0.06f, 0}, {0, 0.03f, 0}};
+        Shape& paint = scene.Add("plain", Layer::Opaque, Near | Middle);
+        paint.casts = false;
+        const size_t first = paint.vertices.size();
+        for (size_t i = 0; i + 1 < line.size(); ++i)
+            for (const int k : {0, 1})
+                AddFace(paint, line[i].Place(across[k]), line[i].Place(across[k + 1]),
+                        line[i + 1].Place(across[k + 1]), line[i + 1].Place(across[k]), Hex(0xF2F1EC), 4);
+        for (size_t i = first; i < paint.vertices.size(); ++i)
+            paint.vertices[i].normal = {0, 1, 0}; // or half of it would lie in the shade
+    }
     const auto at = [&](float x, float y, float z) { return base.Place({x, y, z}); };
     Shape& ends = scene.Add("concrete");
     AddFace(ends, at(-half, ceiling, -depth), at(-half, ceiling, 0), at(-half, -1, 0), at(-half, -1, -depth),
