@@ -280,6 +280,7 @@ TEST_F(Careers, SettingsAndScriptsWithoutSenseDoNoHarm)
         career.SeedQualifying(2, 0);
         EXPECT_EQ(career.qualifying[2].rows[0].kind, ResultRow::BuiltIn) << amount;
     }
+    ExecuteConfigLine("game/qualtimes/easy/random_amount = 20 (1, 10000)"); // as it was
 
     ScriptState script;
     script.Run("tracks = { lemans_2004 = { sunny_probability = 2147483647, cloudy_probability = 2147483647,"
