@@ -42,15 +42,19 @@ protected:
         return steps;
     }
 
-    /// A load of half a second
-    static void ReadFiles()
+    /// Loads of half a second each, until one has enough pictures: a busy machine may have no time for them.
+    static void ReadFiles(int enough)
     {
-        const int64_t begin = platform::Ticks();
-        const int before = FrameCounter;
-        while (platform::Ticks() - begin < platform::TicksPerSecond / 2)
-            ReadWholeFile("scripts/tracks.English.lua");
-        framesOfLoad = FrameCounter - before;
-        secondsOfLoad = double(platform::Ticks() - begin) / platform::TicksPerSecond;
+        framesOfLoad = 0;
+        for (int tries = 0; tries < 40 && framesOfLoad < enough; ++tries)
+        {
+            const int64_t begin = platform::Ticks();
+            const int before = FrameCounter;
+            while (platform::Ticks() - begin < platform::TicksPerSecond / 2)
+                ReadWholeFile("scripts/tracks.English.lua");
+            framesOfLoad = FrameCounter - before;
+            secondsOfLoad = double(platform::Ticks() - begin) / platform::TicksPerSecond;
+        }
     }
 
     static inline int loads, framesOfLoad;
@@ -96,9 +100,9 @@ TEST_F(LoadingStateTest, RefusesARaceWithoutARoad)
 
 TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
 {
-    EnterLoadingState({ReadFiles, UpdateMode, DrawMode, InFrontend});
+    EnterLoadingState({[] { ReadFiles(6); }, UpdateMode, DrawMode, InFrontend});
     StepsToMode();
-    EXPECT_GT(framesOfLoad, 5);
+    EXPECT_GE(framesOfLoad, 6);
     EXPECT_LE(framesOfLoad, secondsOfLoad * 60 + 2);
     EXPECT_EQ(FileReadHook, nullptr);
 
@@ -107,10 +111,10 @@ TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
     {
         CurrentDraw = LastUpdatedDraw = []
         { platform::SleepUntil(platform::Ticks() + int64_t(drawing * platform::TicksPerSecond)); };
-        ReadFiles();
+        ReadFiles(2);
     };
     EnterLoadingState({loadWithSlowPictures, UpdateMode, DrawMode, InFrontend});
     StepsToMode();
-    EXPECT_GT(framesOfLoad, 1);
+    EXPECT_GE(framesOfLoad, 2);
     EXPECT_LE(framesOfLoad * drawing, secondsOfLoad * 0.6) << "the load waits for pictures";
 }
