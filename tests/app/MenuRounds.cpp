@@ -57,6 +57,8 @@ static void Step(int count = 1)
             else
                 HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
+        if (GetGameStateFlags() & InLoading) // begins the schedule anew by the machine's clock, not ours
+            RestartFrameSchedule(now - platform::TicksPerSecond / 60);
         RunDueSteps(now);
         if (++steps % drawEvery == 0)
             BeginRenderFrame(true);
