@@ -180,7 +180,6 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
     ASSERT_EQ(race->school->lesson->result, Tutorial::Result::Passed);
     const RecordedStream recorded = race->replay.ghosts.BestLap();
     ASSERT_GT(recorded.lapTime, 0);
-    const RecordedStream none = loadedGhost;
     CopyStream(recorded, loadedGhost);
 
     recordLessonGhosts.SetAllowed(false);
@@ -205,7 +204,6 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
     }
     EXPECT_EQ(race->sequel, Sequel::SameRace);
     EXPECT_TRUE(arrives);
-    loadedGhost = none;
 }
 
 TEST_F(LessonTest, AChallengeEndsForGood)

@@ -6,6 +6,7 @@
 #include "gamedata/Database.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "race/Ghosts.h"
 #include "race/Race.h"
 
 class RaceDay : public testing::Test
@@ -23,8 +24,10 @@ protected:
         ApplyRaceSettings();
         raceSettings.pitLaneStart = false;
         raceSettings.forcePitStart = false;
+        raceSetup.isReplay = false;
         ResetInitCheats();
         ClearGrid();
+        loadedGhost = {.buffer = loadedGhost.buffer};
     }
 
     /// So many computer riders on the grid, in a race that stands at its starting lights. A player may take the place of

@@ -313,12 +313,12 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
     raceSettings.raceEnd = RaceEndCondition::Never;
     raceSettings.pitLaneStart = true;
     raceSetup.track = 2;
+    raceSetup.seed = 1;
     ClearGrid();
     AddAIRacers(1, 0);
     bikeGameData[0].type = BikeType::Human;
     bikeGameData[0].playerNumber = 0;
     AddGhostRacers(nullptr);
-    loadedGhost = {.buffer = loadedGhost.buffer};
     GetPlayerProfile(0).signedIn = true; // ghosts ride for somebody
     race = std::make_unique<Race>(tracks[2]);
 
