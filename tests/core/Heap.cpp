@@ -46,6 +46,8 @@ TEST_F(HeapTest, FirstFitAgainstAPlainList)
     // The model: one byte a granule, 1 where it is taken.
     constexpr size_t Granules = 40000;
     std::vector<char> taken(Granules + 1);
+    EndHeapScope(GetGlobalHeap());
+    BeginHeapScope(GetGlobalHeap(), Granules * 16); // in one piece, whatever other tests have left
     char* const base = static_cast<char*>(AllocateMemory(Granules * 16)) - 16;
     FreeMemory(base + 16);
 
