@@ -176,6 +176,7 @@ TEST_F(Capabilities, TextureFormatsMoveDownTheirList)
 {
     using enum platform::PixelFormat;
     std::erase(adapter.textureFormats, A4R4G4B4);
+    textureSettings.yuv = TEX_YUY2; // the devices of other tests have changed it
     ComputeTextureBudget(adapter);
     EXPECT_EQ(textureSettings.alpha, TEX_RGBA32);
     EXPECT_EQ(textureSettings.rgba4444, TEX_RGBA32);

@@ -71,6 +71,7 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
 /// Zeros compile to an empty program, and every picture would be black.
 TEST_F(Shaders, FilesThatAreNoTextEndTheStartByTheirName)
 {
+    CreatePixelShaders(); // finds the driver's functions, which a copy of this process can't
     const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tarvex-shaders";
     const auto start = [&](const std::string& text)
     {
