@@ -241,6 +241,8 @@ bool Session::Take(NetPeer* peer, const platform::UdpAddress& from, int type, st
         return false;
     if (type != RiderPoses && type != ChatLines)
         return side->Take(peer, from, type, bytes);
+    if (hosting && peer && !peer->IsThere())
+        return true; // it has only asked to come in
     const InputPacket message(bytes.subspan(1));
     if (peer && type == ChatLines)
         for (const std::string& line : chat.Read(message, peer->chat))

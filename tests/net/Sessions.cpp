@@ -143,6 +143,10 @@ TEST(Sessions, ForgedDatagramsHaveShortAnswers)
     request.Put<uint8_t>(0);
     send(request);
     EXPECT_EQ(host.CountPlayers(), 2);
+    SizedOutputPacket<32> talk;
+    talk.Put(ChatLines, uint32_t(0), uint32_t(1), std::array{'H', 'i', '\0'});
+    send(talk);
+    EXPECT_TRUE(host.lines.empty()) << "whoever has only asked to come in says nothing";
     for (int guess = 1; guess <= 20; ++guess) // everybody may know the host's number
     {
         SizedOutputPacket<256> answer;
