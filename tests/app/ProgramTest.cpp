@@ -26,7 +26,11 @@ protected:
     {
         folder = fs::temp_directory_path() / ("tarvex-" + std::to_string(getpid()));
         fs::remove_all(folder);
-        fs::copy(fs::path(std::getenv("BUILD_DIR")) / "game", folder, fs::copy_options::recursive);
+        const fs::path game = fs::absolute(std::getenv("BUILD_DIR")) / "game";
+        fs::copy(game, folder); // without the folders in it
+        fs::create_directory(folder / "pcdata");
+        for (const fs::directory_entry& data : fs::directory_iterator(game / "pcdata"))
+            fs::create_symlink(data.path(), folder / "pcdata" / data.path().filename());
         fs::remove(folder / "tarvex.log");
         setenv("XDG_RUNTIME_DIR", folder.c_str(), 1); // a game that is being played does not count
     }
