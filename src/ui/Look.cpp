@@ -199,11 +199,22 @@ void DrawSign(Sign sign, const Point2& centre, float size, const Colour& colour,
         DrawRotatedSprite(pictures.signs, places, box, centre, angle, Tint(colour));
 }
 
-void DrawEllipseLabel(const Box2& box, const std::string& text)
+static TextStyle EllipseStyle(const Box2& box)
 {
     constexpr float pointsOverWidth = 187.5f;
+    return TextStyle(pointsOverWidth * box.Width(), paper);
+}
+
+void DrawEllipseLabel(const Box2& box, const std::string& text)
+{
     DrawSpriteFull(pictures.ellipse, box);
-    PrintText(text.c_str(), TextStyle(pointsOverWidth * box.Width(), paper), box, AlignCentre);
+    PrintText(text.c_str(), EllipseStyle(box), box, AlignCentre);
+}
+
+void DrawEllipseLabelClipped(const Box2& box, const Box2& clip, const std::string& text)
+{
+    DrawSpriteClipped(pictures.ellipse, WholeTexture, box, clip);
+    PrintTextBlock(text.c_str(), clip, box, EllipseStyle(box), AlignCentre);
 }
 
 // Numbers

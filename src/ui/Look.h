@@ -114,6 +114,8 @@ void DrawSign(Sign sign, const Point2& centre, float size, const Colour& colour,
 
 /// Two or three letters in an ellipse; the box is twice as wide as high.
 void DrawEllipseLabel(const Box2& box, const std::string& text);
+/// The same, cut off at the edges of a box: for lists that scroll.
+void DrawEllipseLabelClipped(const Box2& box, const Box2& clip, const std::string& text);
 
 /// A number in the large digits, at most `height` high; returns its width. Right-aligned at x when asked.
 float DrawNumber(const std::string& digits, const Point2& at, float height, const Colour& colour,

@@ -1,5 +1,7 @@
 #include "UiPictureTest.h"
 
+#include "ui/Look.h"
+
 #include <numbers>
 
 /// A picture of four colours: red, green, blue and white, row by row.
@@ -83,6 +85,16 @@ TEST_F(SpritesTest, PicturesAreMirroredTurnedAndCut)
     SetScreen(1280, 720, true);
     DrawUi([&] { DrawSpriteFull(picture.get(), box, NeutralTint, SpriteBanded | SpriteMirrored); });
     EXPECT_EQ(Seen(), mirrored) << "banded";
+}
+
+TEST_F(SpritesTest, ALabelIsCutWithItsLetters)
+{
+    look::pictures.ellipse = picture.get();
+    const float middle = (box.min.x + box.max.x) / 2;
+    DrawUi([&] { look::DrawEllipseLabelClipped(box, {{middle, 0}, {1, 0.75f}}, "MMM"); });
+    look::pictures.ellipse = nullptr;
+    EXPECT_NEAR(Ink().min.x, middle, 0.01f);
+    EXPECT_NEAR(Ink().max.x, box.max.x, 0.01f);
 }
 
 TEST_F(SpritesTest, DrawsOfAnotherModeAreDroppedWhileItIsLocked)
