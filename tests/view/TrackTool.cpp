@@ -47,6 +47,7 @@ TEST_F(TrackTool, ModelsAreWholeInEachWeather)
             LoadTweakFile(base + weathers[weather] + ".tweaks");
             EXPECT_GT(trackView.clip.far, 1000) << "the settings of the weather were not understood";
             trackView.clip.far = 1000;
+            EXPECT_TRUE(weather == 0 || trackView.fog.end <= 1) << "one sees where the scene ends";
 
             LightSetup::Instance().LoadRadiosityMap(base + "radiosity-" + weathers[weather]);
             LightSetup::Instance().LoadRadiosityBounds(base + "radiosity_size", {});

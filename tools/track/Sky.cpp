@@ -245,7 +245,7 @@ static Vector3 WayTo(float u, float v)
 /// The glow of a town, which hides the stars and lights the clouds from below.
 static SkyPictures MakeNightSky(const Vector3& moon)
 {
-    SkyPictures sky{Picture(1024, 256), Picture(1024, 256), {}, {}};
+    SkyPictures sky{Picture(1024, 256), Picture(1024, 256), {}};
     for (const bool closed : {false, true})
     {
         Picture& picture = closed ? sky.overcast : sky.fair;
@@ -269,11 +269,8 @@ static SkyPictures MakeNightSky(const Vector3& moon)
                 return Pixel{light};
             });
     }
-    for (int weather = 0; weather < 3; ++weather)
-    {
-        sky.horizon[weather] = Hex(0x33263C);
-        sky.above[weather] = Hex(0x1A1C34);
-    }
+    for (Tint& horizon : sky.horizon)
+        horizon = Hex(0x33263C);
     return sky;
 }
 
@@ -435,14 +432,11 @@ SkyPictures MakeSky(const Vector3& sun, bool night)
 {
     if (night)
         return MakeNightSky(sun);
-    SkyPictures sky{FairSky(sun).Draw(), DrawOvercast(sun), {}, {}};
+    SkyPictures sky{FairSky(sun).Draw(), DrawOvercast(sun), {}};
     const Tint grey = MeanAt(sky.overcast, 0.02f);
     AddMist(sky.overcast, grey);
     sky.horizon[0] = MeanAt(sky.fair, 0.03f);
     sky.horizon[1] = grey;
     sky.horizon[2] = grey * rainySky;
-    sky.above[0] = MeanAt(sky.fair, 0.7f);
-    sky.above[1] = grey * 0.92f;
-    sky.above[2] = grey * (0.9f * rainySky);
     return sky;
 }

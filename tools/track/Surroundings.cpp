@@ -234,9 +234,10 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         // In the sun, air is bluer than the sky just above the horizon.
         const Tint fog =
             weather == 0 && !isNight ? Mix(sky.horizon[0], Hex(0xB4CDE6), 0.5f) : sky.horizon[weather];
-        // In the rain nothing is seen from further away than that; and spray takes its density from it.
+        // In the rain nothing is seen from further away than that. Spray draws the haze nearer by two thirds of it, so
+        // what the rain itself hides begins far away: who follows must still see who rides ahead.
         const float far = weather < 2 ? 2900.0f : isNight ? 1800.0f : 1200.0f;
-        constexpr float clear[weathers] = {3770, 1740, 812}; ///< metres until the haze hides everything
+        constexpr float hazeStart[weathers] = {0.01f, 0.01f, 0.2f}, hazeEnd[weathers] = {1.3f, 0.6f, 0.8f};
         std::string text = "# Made by the track tool.\n";
         const auto set = [&](const char* key, double value, bool whole = false)
         {
@@ -253,8 +254,8 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         channels("light/diffuse_", full * 0.85f, 1, false);
         channels("light/ambient_", shade * 0.85f, 1, false);
         channels("fog/", fog, 255, true);
-        set("fog/start", 0.01);
-        set("fog/end", clear[weather] / far);
+        set("fog/start", hazeStart[weather]);
+        set("fog/end", hazeEnd[weather]);
         set("clip/farclip", far);
         set("clip/nearclip", 0.15); // from the saddle one looks down at the tank
         set("clip/minnearclip", 0.1);
@@ -288,7 +289,8 @@ void WriteSurroundings(const fs::path& folder, const std::string& name, const Ci
     AddSky(model, sky);
     Save(folder / (name + ".sky"), MakeMeshFile(model));
     ByteWriter colour;
-    for (const float channel : {sky.above[0].red, sky.above[0].green, sky.above[0].blue})
+    const Tint spray = circuit.night ? sky.horizon[2] : Mix(sky.horizon[2], Hex(0xB4CDE6), 0.5f);
+    for (const float channel : {spray.red, spray.green, spray.blue})
         colour.Float(channel * 255);
     Save(folder / (name + ".skycol"), colour.bytes);
     const std::vector<std::byte> mirrored = MakeTextureFile(MakeMirrored(sky, circuit.night).ToImage(),

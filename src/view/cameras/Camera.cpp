@@ -329,9 +329,8 @@ static float SprayOf(const RaceBike& bike, const Camera& camera)
     const float near = std::clamp((20 - Vec3Length(way)) / 15, 0.0f, 1.0f);
     const float inView = std::clamp(64 * Dot(flat(way), flat(camera.forward)) - 63, 0.0f, 1.0f);
     const float away = std::clamp(Dot(pose.heading, flat(way)), 0.0f, 1.0f);
-    const float speed = std::clamp(bike.physics->body.speed / 40, 0.0f, 1.0f);
-    constexpr float thickest = 0.5f; // who follows must still see where the road goes
-    return near * inView * away * speed * thickest;
+    const float speed = std::clamp(bike.physics->body.speed / 4, 0.0f, 1.0f);
+    return near * inView * away * speed;
 }
 
 float Camera::MeasureSpray() const
