@@ -186,14 +186,14 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
     EXPECT_GT(Level(fromRight, 0), Level(fromRight, 1) + 10);
     EXPECT_LT(Level(fromAfar, 1), Level(fromLeft, 1) - 10);
 
-    // Television follows a bike with its microphone. It comes and goes, but never falls silent.
+    // Television hears the bike that it films alike, however far away its camera stands.
     camera.mode = CameraTrackside;
     camera.target = &bike;
     double fading = 0;
     constexpr int rounds = 8; // the rider opens and shuts the throttle
     for (int i = 0; i < rounds; ++i)
         fading += (Level(listenFrom(10), 1) - Level(listenFrom(200), 1)) / rounds;
-    EXPECT_NEAR(fading, 8, 4);
+    EXPECT_NEAR(fading, 0, 3);
 }
 
 TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)

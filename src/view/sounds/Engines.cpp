@@ -75,19 +75,11 @@ HeardBike::HeardBike(const RaceBike& bike, const Camera& viewer, SoundChannel& c
     channel.Silence();
 }
 
-/// Television stands at the road with a microphone: there a bike swells as it comes and fades as it goes, and is on the
-/// whole as loud as from its saddle.
-static float MicrophoneGain(const RaceBike& bike, const Camera& viewer)
-{
-    const bool films = viewer.IsBesideTrack() || viewer.mode == CameraHelicopter;
-    return films ? 6 / std::sqrt(1 + Vec3Length(bike.pose.position - viewer.position) / 20) : 1;
-}
-
 bool HeardBike::Update(const Race& race, bool leaves)
 {
     if (!UpdateFade(race, leaves))
         return false;
-    channel->SetLevel((255 - bike->awayFade) / 255 * fade * MicrophoneGain(*bike, *viewer));
+    channel->SetLevel((255 - bike->awayFade) / 255 * fade);
     const bool isElsewhere = std::exchange(seenJumps, bike->jumps) != bike->jumps;
     if (!isElsewhere) // else its last move tells nothing
         PlaceInSpace();
