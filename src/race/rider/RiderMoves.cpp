@@ -31,23 +31,12 @@ static int ThrottleInput(const Rider& rider)
     return std::max(int(rider.bike.controls.throttle), int(rider.bike.physics->body.throttleTarget * 255));
 }
 
-/// Where his weight is, -1 back to 1 forward. On a fast straight he lies down behind the screen by himself.
-static float FindWeight(const Rider& rider)
-{
-    const GPBike& body = rider.bike.physics->body;
-    const float weight = body.riderPosition;
-    if (weight < -0.1f)
-        return weight;
-    constexpr float slow = 40, fast = 100, upright = 25; // miles an hour, degrees
-    const float pace = std::clamp((rider.bike.pose.speed - slow) / (fast - slow), 0.0f, 1.0f);
-    const float straight = std::max(1 - std::fabs(body.leanAngle) / upright, 0.0f);
-    return weight + (1 - weight) * pace * straight * body.throttle;
-}
-
 /// How low he lies on the tank: 0 sits up to 1.
 static float Tucked(const Rider& rider)
 {
-    return std::clamp((FindWeight(rider) + 1) * 0.5f, 0.0f, 1.0f);
+    const float lowest = riderTweaks.tiltMin, range = riderTweaks.tiltMax - lowest;
+    return range > 0 ? std::clamp((rider.bike.physics->body.riderPosition - lowest) / range, 0.0f, 1.0f)
+                     : 0.5f;
 }
 
 // From one movement to another
@@ -336,11 +325,7 @@ static void Lean(Rider& rider)
 
 static void Tuck(Rider& rider, float weight)
 {
-    const float lowest = riderTweaks.tiltMin, highest = riderTweaks.tiltMax;
-    const float range = highest - lowest;
-    const float share = range > 0 ? (FindWeight(rider) - lowest) / range : 0.5f;
-    Approach(rider.riding.tuckFrame, *rider.assets.highLow, std::clamp(share, 0.0f, 1.0f),
-             rider.riding.fromRest);
+    Approach(rider.riding.tuckFrame, *rider.assets.highLow, Tucked(rider), rider.riding.fromRest);
     ShowFrame(rider, *rider.assets.highLow, rider.riding.tuckFrame, weight);
 }
 
