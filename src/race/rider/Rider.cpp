@@ -129,9 +129,8 @@ void ResetRiders(Race& race)
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
 {
     constexpr int remembered = 120; ///< ticks
-    constexpr float rude = 0.7f;    ///< metres a second; racers rub against each other all the time
-    const float strength = Vec3Length(impulse);
-    if (strength < rude || std::fabs(Dot(impulse, rider.frame.rotation.row[2])) <= 0.5f * strength)
+    constexpr float rude = 0.5f;    ///< metres a second; flanks rub against each other all the time
+    if (std::fabs(Dot(impulse, rider.frame.rotation.row[2])) <= rude)
         return;
     rider.hitBy = &from;
     rider.hitTicks = remembered;
@@ -142,9 +141,15 @@ void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
 static Outcome FindOutcome(const RaceBike& bike)
 {
     const GameMode mode = raceSettings.mode;
-    if (mode == GameMode::Tutorial || mode == GameMode::None || mode == GameMode::Replay)
+    if (mode == GameMode::None || mode == GameMode::Replay)
         return Outcome::None;
-    return OutcomeOfPlace(bike.position);
+    if (mode != GameMode::Tutorial)
+        return OutcomeOfPlace(bike.position);
+    const auto& school = bike.race.school;
+    const auto result = school && school->lesson ? school->lesson->result : Tutorial::Result::None;
+    return result == Tutorial::Result::Passed   ? Outcome::Won
+           : result == Tutorial::Result::Failed ? Outcome::AmongFirst
+                                                : Outcome::Other;
 }
 
 static void CountDown(int& ticks)
