@@ -522,7 +522,7 @@ void ComputerRider::Ride(RaceBike& bike, Input& controls)
     const Decision decision(*this, bike);
 
     const auto& damping = aiSettings.controls;
-    const float opening = decision.throttle > throttle && manoeuvre != LeavingGrid ? accelerationFactor : 1;
+    const float opening = decision.throttle > throttle ? accelerationFactor : 1;
     throttle += damping.throttle * opening * (decision.throttle - throttle);
     brake += damping.brake * (decision.brake - brake);
     turn += damping.steer * (decision.steer - turn);
