@@ -3,6 +3,7 @@
 #include "core/GameState.h"
 #include "render/Bloom.h"
 #include "render/Device.h"
+#include "render/LightSetup.h"
 #include "render/PictureCheats.h"
 #include "render/SceneSettings.h"
 #include "render/Shaders.h"
@@ -80,15 +81,31 @@ void DrawScreenShade()
     FlushBatch();
 }
 
+void CaptureReflection()
+{
+    RenderTarget* const scene = GetCustomRenderTarget();
+    RenderTarget* const copy = sharedTargets.sceneCopy.get();
+    if (viewCount > 1 || !scene || !copy || !copy->surface)
+        return;
+    FlushBatch();
+    const KeepCamera camera;
+    const DrawInto into(*copy);
+    DrawTargetPass(*scene, STAGE_COLOUR | STAGE_VERTEX_ALPHA);
+    LightSetup::Instance().SetReflectionTexture(copy);
+}
+
 void CreateSharedTargets()
 {
-    const auto make = [](int width, int height, bool depth)
+    const auto make = [](RenderTargetLayout layout)
     {
         const int largest = textureSettings.maxsize;
-        return std::make_unique<RenderTarget>(RenderTargetLayout{
-            .width = std::min(width, largest), .height = std::min(height, largest), .mainDepth = depth});
+        layout.width = std::min(layout.width, largest);
+        layout.height = std::min(layout.height, largest);
+        return std::make_unique<RenderTarget>(layout);
     };
-    sharedTargets = {make(256, 512, !dx.noCustomZbuffer), make(512, 512, false)};
+    sharedTargets = {make({.width = 256, .height = 512, .mainDepth = !dx.noCustomZbuffer}),
+                     make({.width = 512, .height = 512}),
+                     make({.width = 64, .height = 128, .mipmapped = true})};
 }
 
 // From the scene's target to the back buffer

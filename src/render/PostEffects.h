@@ -55,6 +55,9 @@ void RenderPostEffects();
 /// "display/bloom/pc/alpha_scale" says.
 void DrawScreenShade();
 
+/// Lets bikes mirror the scene as it is now, in frames with a single view. Races don't: what rushes by flickers on paint.
+void CaptureReflection();
+
 /// Draws a picture over the whole of the current target.
 void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& light = {1, 1, 1});
 
@@ -63,6 +66,7 @@ struct SharedTargets
 {
     std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
     std::unique_ptr<RenderTarget> canvas; ///< 512 x 512: liveries, and the scene that drops on the lens bend
+    std::unique_ptr<RenderTarget> sceneCopy; ///< small: what bikes mirror
 };
 extern SharedTargets sharedTargets;
 /// Once, after the mode is set.

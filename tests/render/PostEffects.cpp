@@ -303,6 +303,21 @@ TEST_F(PostEffects, FilmGrain)
     EXPECT_COLOUR(4, 30, 0x606060);
 }
 
+TEST_F(PostEffects, BikesMirrorTheSceneSoFar)
+{
+    Draw(
+        []
+        {
+            Fill(0, 0, 64, 32, 0xFF406080);
+            CaptureReflection();
+            Fill(0, 0, 64, 64, 0xFF102030);
+        });
+    EXPECT_COLOUR(30, 30, 0x102030);
+    Keep(sharedTargets.sceneCopy->surface);
+    EXPECT_COLOUR(30, 60, 0x406080); // 64 x 128
+    EXPECT_COLOUR(30, 68, 0);
+}
+
 // Cheats
 
 TEST_F(PostEffects, CheatsRedrawThePicture)
