@@ -220,15 +220,15 @@ private:
         std::vector<std::string> lines;
         if (const std::string progress = DescribeProgress(); IsShared() && !progress.empty())
             lines.push_back(progress);
+        const bool qualifiesNow = session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify);
+        if (qualifiesNow) // else it stands below
+            lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
         lines.push_back(DescribeTrack(race));
         if (o.raceCount > 1)
             lines.push_back(LabelValue(LookupText(textRaces),
                                        std::to_string(o.raceNumber + 1) + "/" + std::to_string(o.raceCount)));
         if (raceClasses[session->championship].hasWeather)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
-        const bool qualifiesNow = session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify);
-        if (qualifiesNow) // else it stands below
-            lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
         const std::vector<std::string> options =
             Describe({.scoring = o.scoring,
                       .grid = o.grid,
