@@ -92,11 +92,9 @@ float DrawTrackPanel(float x, float y, const TrackData& track)
     Print(track.locationName.Text(), {left, y + 0.022f}, 22, paper, Left, room);
     Print(CountryName(int(track.country)), {left, y + 0.054f}, 15, steel, Left, room);
     DrawSpriteFull(TrackPictures::Get().Flag(track.country), {{left, y + 0.067f}, {x + 0.11f, y + 0.167f}});
-    if (const float second = x + 0.125f; IsOpenTrack(track.index))
-    {
-        Print(FormatText("%d %s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
-        Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
-    }
+    const float second = x + 0.125f;
+    Print(FormatText("%d %s", track.length, LookupText(textMetres)), {second, y + 0.105f}, 15);
+    Print(FormatText("%(%d)s", track.numTurns, LookupText(textCorners)), {second, y + 0.135f}, 15);
     return y + trackHeight + panelGap;
 }
 

@@ -14,7 +14,7 @@ void DrawMenuTrackMap(int track, const Point2& centre, float size, bool mirrored
 constexpr float trackPanelsX = 0.67f;
 // Each panel returns where the next one begins.
 
-/// Name and country, and how long a track is that can be ridden.
+/// Name, country and length.
 float DrawTrackPanel(float x, float y, const TrackData& track);
 /// The same for a round of a championship, from 1.
 float DrawRoundPanel(float x, float y, const TrackData& track, int round);
