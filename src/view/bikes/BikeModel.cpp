@@ -354,7 +354,7 @@ void DrawWindscreens(const Camera& camera)
         for (auto record = detailLists.bikes.rbegin(); record != detailLists.bikes.rend(); ++record)
             if (const RaceBike& bike = *race->bikes[size_t(record->bike)];
                 record->level >= 0 && record->windscreenLevel > 0 && !IsSeeThrough(bike))
-                DrawWindscreen(bike, *record);
+                bikeView.cockpit ? models->cockpit.DrawWindscreen(bike) : DrawWindscreen(bike, *record);
     SetWorldMatrix({});
     if (camera.mode == CameraCockpit && camera.target)
         models->cockpit.DrawWindscreen(*camera.target);
