@@ -90,7 +90,8 @@ void UpdateView()
     ChooseViews();
     UpdateCameras();
     UpdateRaceNames();
-    UpdateDroplets(cameras[0]);
+    if (const RaceBike* const bike = cameras[0].target; !bike || !bike->held)
+        UpdateDroplets(cameras[0]);
     UpdateSky(*track, cameras);
     UpdateLogoWipes();
     UpdateGridFigures();
