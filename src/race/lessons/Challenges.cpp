@@ -150,7 +150,7 @@ void Challenge::UpdateBoxes()
     {
         const ChallengeArrow* const arrow = boxes[next]->arrow;
         ++next;
-        if (next < boxes.size() && boxes[next]->arrow != arrow)
+        if (arrow && next < boxes.size() && boxes[next]->arrow != arrow)
             race.cues.push_back(Cue::StepDone);
     }
     if (next == boxes.size())
