@@ -324,9 +324,8 @@ void TutorialManager::Update()
     const Vector3& rider = lesson->GetRider().pose.position;
     if (lesson->phase == Tutorial::Phase::Lesson && lesson->result == Tutorial::Result::None)
         for (const EventBox& box : world.boxes)
-            if (box.kind == EventBox::Kind::Fail && box.Contains(rider) &&
-                lesson->result == Tutorial::Result::None)
-                lesson->Fail(NoText);
+            if (box.kind == EventBox::Kind::Fail && box.Contains(rider))
+                lesson->result = Tutorial::Result::Failed; // without a word
     if (lesson->result == Tutorial::Result::None)
         for (EventBox& box : world.boxes)
             box.Update(rider);
