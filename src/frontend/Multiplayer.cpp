@@ -194,6 +194,7 @@ void ShowMultiplayerMenu(Way way)
 
 static void EnterSessionRace()
 {
+    session->linesRead = session->lineCount; // what comes from now on is told in the race
     CloseLayer(4);
     LeaveMenus(
         []

@@ -162,15 +162,13 @@ static void TellScoring()
 /// Who comes and goes, as soon as players can read it: they ride, and no page lies over the road.
 static void TellSession()
 {
-    static uint32_t told = 0;
-    const uint32_t count = session ? session->lineCount : 0;
     const StartStep step = race->start.step;
-    if (told > count || step < StartStep::Lights)
-        told = count; // another session, or what the lobby has shown
-    if (told == count || (step != StartStep::Racing && step != StartStep::SomeFinished) || IsPageShown())
+    if (!session || session->linesRead == session->lineCount ||
+        (step != StartStep::Racing && step != StartStep::SomeFinished) || IsPageShown())
         return;
-    const size_t unread = std::min(size_t(count - told++), session->lines.size());
-    ShowRaceMessage({SignNetwork, session->lines[session->lines.size() - unread].text});
+    const size_t unread = std::min(size_t(session->lineCount - session->linesRead++), session->lines.size());
+    if (const SessionLine& line = session->lines[session->lines.size() - unread]; line.sender.empty())
+        ShowRaceMessage({SignNetwork, line.text}); // what somebody said to the lobby stays there
 }
 
 static void TellTimeUp()

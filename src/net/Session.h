@@ -98,6 +98,7 @@ public:
 
     std::deque<SessionLine> lines; ///< the last 30
     uint32_t lineCount = 0;        ///< ever
+    uint32_t linesRead = 0;        ///< of them, by the players; pages keep count
     /// Of the newest one, in polls.
     int LineAge() const { return lines.empty() ? silentFor : polls - lines.back().poll; }
 
