@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 namespace platform
 {
@@ -73,25 +74,32 @@ static std::vector<GraphicsAdapter::Section> Capabilities()
     };
 }
 
-/// The modes that games offer; the picture is scaled to whatever the screen is.
+/// The sizes that games offer; the picture is scaled to whatever the screen is, at any rate that it can have.
 static std::vector<DisplayMode> Modes()
 {
-    std::vector<DisplayMode> modes;
-    for (const auto& [width, height] :
-         {std::pair{640, 480}, {800, 600},   {1024, 768},  {1152, 864},  {1280, 720},
-          {1280, 800},         {1280, 960},  {1280, 1024}, {1366, 768},  {1440, 900},
-          {1600, 900},         {1600, 1200}, {1680, 1050}, {1920, 1080}, {1920, 1200},
-          {1920, 1440},        {2560, 1440}, {2560, 1600}, {3840, 1024}, {3840, 2160}})
-        modes.push_back({width, height, 60});
+    std::set<std::pair<int, int>> sizes = {
+        {640, 480},   {800, 600},   {1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},
+        {1280, 1024}, {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080},
+        {1920, 1200}, {1920, 1440}, {2560, 1440}, {2560, 1600}, {3840, 1024}, {3840, 2160}};
+    std::set<int> rates;
+    SDL_DisplayMode desktop, mode;
+    if (SDL_GetDesktopDisplayMode(0, &desktop) == 0)
+    {
+        if (desktop.w >= 640 && desktop.h >= 480)
+            sizes.emplace(desktop.w, desktop.h);
+        rates.insert(desktop.refresh_rate);
+        for (int i = 0; i < SDL_GetNumDisplayModes(0); ++i)
+            if (SDL_GetDisplayMode(0, i, &mode) == 0 && mode.w == desktop.w && mode.h == desktop.h)
+                rates.insert(mode.refresh_rate);
+    }
+    rates.erase(0); // not known
+    if (rates.empty())
+        rates.insert(60);
 
-    SDL_DisplayMode desktop;
-    if (SDL_GetDesktopDisplayMode(0, &desktop) == 0 && desktop.w >= 640 && desktop.h >= 480)
-        modes.push_back({desktop.w, desktop.h, desktop.refresh_rate ? desktop.refresh_rate : 60});
-    std::sort(
-        modes.begin(), modes.end(),
-        [](const DisplayMode& a, const DisplayMode& b)
-        { return std::tie(a.width, a.height, a.refreshRate) < std::tie(b.width, b.height, b.refreshRate); });
-    modes.erase(std::unique(modes.begin(), modes.end()), modes.end());
+    std::vector<DisplayMode> modes;
+    for (const auto& [width, height] : sizes)
+        for (const int rate : rates)
+            modes.push_back({width, height, rate});
     return modes;
 }
 

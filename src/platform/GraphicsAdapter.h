@@ -12,7 +12,6 @@ namespace platform
 struct DisplayMode
 {
     int width = 0, height = 0, refreshRate = 0;
-    bool operator==(const DisplayMode&) const = default;
 };
 
 struct ShaderVersion

@@ -99,7 +99,22 @@ void RequestClose()
     SDL_PushEvent(&event);
 }
 
-void SetWindowMode(int width, int height, bool fullScreen)
+/// Whether the window will bring another rate to the screen, which keeps its size.
+static bool BringsRate(int refreshRate)
+{
+    const int screen = SDL_GetWindowDisplayIndex(window);
+    SDL_DisplayMode usual, mode;
+    if (refreshRate == 0 || SDL_GetDesktopDisplayMode(screen, &usual) != 0 ||
+        usual.refresh_rate == refreshRate)
+        return false;
+    for (int i = 0; i < SDL_GetNumDisplayModes(screen); ++i)
+        if (SDL_GetDisplayMode(screen, i, &mode) == 0 && mode.w == usual.w && mode.h == usual.h &&
+            mode.refresh_rate == refreshRate)
+            return SDL_SetWindowDisplayMode(window, &mode) == 0;
+    return false;
+}
+
+void SetWindowMode(int width, int height, bool fullScreen, int refreshRate)
 {
     SDL_Rect screen;
     if (!fullScreen)
@@ -118,8 +133,9 @@ void SetWindowMode(int width, int height, bool fullScreen)
     if (!shown)
         SDL_ShowWindow(window);
     shown = true;
-    // The screen keeps its own mode; the picture is scaled to it, which no monitor can refuse.
-    if (fullScreen)
+    // The screen keeps its own size; the picture is scaled to it, which no monitor can refuse.
+    if (fullScreen &&
+        (!BringsRate(refreshRate) || SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN) != 0))
         SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 

@@ -44,8 +44,8 @@ bool WindowIsOpen();
 void RequestClose();
 
 /// Sizes the client area, or fills the screen, and shows the window the first time. A window keeps its place
-/// on the desktop across full-screen modes.
-void SetWindowMode(int width, int height, bool fullScreen);
+/// on the desktop across full-screen modes. The screen keeps its usual rate for 0, or when it can't have this one.
+void SetWindowMode(int width, int height, bool fullScreen, int refreshRate = 0);
 void HideWindow();
 void GetClientSize(int& width, int& height);
 /// Of the screen that the window is on; both 0 when nobody knows.

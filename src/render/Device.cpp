@@ -206,7 +206,7 @@ static bool TryFormat(PixelFormat colour)
 {
     DeviceFlags = 0;
     LoseAllResources();
-    platform::SetWindowMode(vmode.width, vmode.height, !vmode.windowed);
+    platform::SetWindowMode(vmode.width, vmode.height, !vmode.windowed, dx.refreshRate);
     savedMode = {.width = vmode.width,
                  .height = vmode.height,
                  .colour = colour,
