@@ -245,7 +245,7 @@ static void Read(WatchedBike& w, const Camera& camera)
 
 // The start
 
-/// A qualifying that each player begins when he wants to has none.
+/// A qualifying that each player begins when he wants to has none, but for whoever is early.
 static bool IsAtLights()
 {
     return race->start.step == StartStep::Lights && !race->start.WaitsForPlayers();

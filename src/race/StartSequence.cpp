@@ -32,6 +32,12 @@ static StartStep Following(StartStep step)
 
 void AdvanceStart(Race& race)
 {
+    // Before the session's time runs its clocks are still finding each other: who set off now would stay ahead of them.
+    if (race.start.WaitsForPlayers() && race.clock < 0)
+    {
+        race.start.isTimed = true; // up to 0
+        return;
+    }
     const int interval = 60 * raceSettings.startSequenceInterval;
     StartStep next = race.start.request != StartStep::None ? race.start.request : Following(race.start.step);
     while (!IsWanted(next))

@@ -176,6 +176,14 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     EXPECT_EQ(race->FindPlayer(0)->times.lapStart, race->clock);
     UpdateRacePages();
     EXPECT_FALSE(CurrentScreen(2));
+
+    race->Reset(); // and whoever is in a hurry doesn't get ahead of the others' clocks
+    UpdateRacePages();
+    Press({A});
+    EXPECT_EQ(race->start.step, StartStep::Lights);
+    while (race->clock < 0)
+        race->Conclude();
+    EXPECT_EQ(race->start.step, StartStep::Racing);
 }
 
 TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
