@@ -39,7 +39,6 @@ static bool RunStep()
     DeviceFlags &= ~PictureStays;
     CurrentUpdate();
     UpdateNetwork(WhereWeAre());
-    UpdateSound(WhatIsHeard());
 
     if (runStep != 0)
         runStep.SetClamped(runStep - 1);
@@ -72,6 +71,7 @@ void RunDueSteps(int64_t now)
             more = RunStep();
         else if (GetGameStateFlags() & InRace)
             UpdatePausedCameras(); // whoever stopped the race wants to look around
+        UpdateSound(WhatIsHeard());
         if (FocusLossCountdown > 0)
             --FocusLossCountdown;
     }

@@ -39,7 +39,7 @@ static bool RaceRests()
 
 SoundScene WhatIsHeard()
 {
-    const bool inRace = GetGameStateFlags() & InRace, justBack = FocusLossCountdown > 0;
+    const bool inRace = race && GetGameStateFlags() & InRace, justBack = FocusLossCountdown > 0;
     const bool musicRests = inRace && !race->replay.isPlaying &&
                             (IsPaused() || justBack || IsScreenShown(Screen::SilencesMusic, true));
     return {.race = inRace && !RaceRests() && !justBack,
