@@ -194,7 +194,10 @@ TextEntryResult HandleTextEntryInput(TextEntryState& s, uint32_t buttons)
         const int32_t code = ReadKeyChar();
         if (!code)
             break;
-        TakeTypedKey(s, code);
+        if (code == CodeReturn && TextEntryTyping) // whoever types, also on the page of a player with a pad
+            result = PressKey(s);
+        else
+            TakeTypedKey(s, code);
     }
     TextEntryTyping =
         TextEntryTyping && s.row == buttonRow && s.column >= doneColumn && result == TextEntryResult::GoOn;

@@ -237,6 +237,12 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     Press({A}); // Return ends it
     EXPECT_EQ(name, "Ana");
     EXPECT_FALSE(TextEntryTyping || keyboardTypes());
+    AskForText(
+        {.title = "Name"}, [&](const std::string& text) { name = text; }, 1); // who has a pad
+    Step(20);
+    Type("Bo");
+    Press({A});
+    EXPECT_EQ(name, "Bo");
 
     platform::UdpAddress address;
     AskForAddress("Join", ReadAddress("10.0.0.1"), [&](const auto& read) { address = read; });
