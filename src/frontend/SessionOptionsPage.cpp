@@ -67,7 +67,10 @@ std::vector<std::string> Describe(const SessionFacts& facts)
     const bool isTimed = facts.scoring == uint8_t(Scoring::Qualify);
     if (isTimed && facts.qualifyingMinutes > 0)
         lines.push_back(FormatText("%(%d)s", int(facts.qualifyingMinutes), LookupText(textQualifyingFor)));
-    if (!isTimed)
+    if (isTimed)
+        for (const TextId label : {textRaceLaps, textComputerRiders, textGrid})
+            lines.push_back(LabelValue(LookupText(label), LookupText(textWithout)));
+    else
         lines.insert(lines.end(), {line(textRaceLaps, ListLaps(), facts.laps),
                                    line(textComputerRiders, ListComputerRiders(), facts.aiDifficulty),
                                    line(textGrid, ListGrids(), facts.grid)});
