@@ -228,16 +228,27 @@ static void AskToJoinRace()
               {.mayGoBack = true});
 }
 
-static void EndSession()
+/// Players read why as soon as nothing else is asked.
+static void LeaveEndedSession()
 {
     const TextId reason = session->failure == NoText ? textGameHasEnded : session->failure;
     LeaveSession();
     QueueAlert(LookupText(reason), {}, {});
-    if (GetGameStateFlags() & InRace)
-        return race->End();
+}
+
+static void EndSession()
+{
+    LeaveEndedSession();
     CloseLayer(4); // what is chosen or asked there belongs to what ends now
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
+}
+
+static void EndRace()
+{
+    race->End();
+    for (const int layer : {2, 4})
+        CloseLayer(layer); // the picture fades with it
 }
 
 StartOrder startOrder;
@@ -258,14 +269,14 @@ void UpdateSessionPages()
     constexpr int farewell = 8; // the layer on which menus turn black
     if (!session || CurrentScreen(farewell))
         return;
-    if (!session->active)
-        return EndSession();
     if (GetGameStateFlags() & InRace)
     {
-        if (session->mustLeaveRace)
-            race->End();
+        if (!session->active || session->mustLeaveRace)
+            EndRace(); // the menus go on from there
         return;
     }
+    if (!session->active)
+        return EndSession();
     const bool comes = session->call == Session::Call::Start;
     if (comes && (session->hosting || session->hasAnswered || IsLobbyShown()))
         EnterSessionRace();
@@ -277,6 +288,9 @@ void ReturnToLobby()
 {
     session->AdvanceSeries();
     ShowMainMenu(MainMenuRow::Multiplayer);
-    ShowMultiplayerMenu();
-    ShowLobby(Way::AtOnce);
+    ShowMultiplayerMenu(Way::AtOnce);
+    if (session->active)
+        ShowLobby(Way::AtOnce);
+    else
+        LeaveEndedSession();
 }

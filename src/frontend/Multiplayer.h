@@ -45,7 +45,7 @@ struct StartOrder
 };
 extern StartOrder startOrder;
 
-/// From the race back to the lobby.
+/// From the race back to the lobby, or to the menu before it if the session has ended meanwhile.
 void ReturnToLobby();
 /// Once a step, in menus and races: a race begins, or the game has ended.
 void UpdateSessionPages();

@@ -7,6 +7,7 @@
 
 #include "core/GameState.h"
 #include "core/Heap.h"
+#include "frontend/Multiplayer.h"
 #include "gamedata/Profiles.h"
 #include "hud/Hud.h"
 #include "input/PlayerInput.h"
@@ -218,6 +219,28 @@ TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
     EXPECT_TRUE(race->Ends());
     EXPECT_FALSE(IsPageShown()) << "whatever he was asked";
     LeaveSession();
+}
+
+TEST_P(RacePagesTest, ASessionThatEndsIsExplainedInTheMenusOnly)
+{
+    HostSession(Session::Kind::SplitScreen, 0);
+    ShowPauseMenu(0);
+    ShowRaceExitScreen();
+    session->Leave();
+    for (int step = 0; step < 2; ++step)
+    {
+        UpdateSessionPages();
+        Press({});
+        EXPECT_TRUE(race->Ends());
+        EXPECT_FALSE(IsPageShown()) << "the picture turns black";
+    }
+    InitScreens(); // the menus
+    ReturnToLobby();
+    UpdateSessionPages();
+    Press({});
+    EXPECT_TRUE(CurrentScreen(4));
+    Press({A});
+    EXPECT_FALSE(CurrentScreen(4));
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, RacePagesTest, testing::Values(Hand::Keyboard, Hand::Pad, Hand::Both),
