@@ -181,7 +181,7 @@ static void RideSixtyRounds()
         const int way = round % ways;
         std::cerr << "round " << round << ": " << phase << ", way " << way << "\n";
         reach();
-        if (round >= rounds / 2)
+        if (round % 2 == round / (rounds / 2)) // the second time for those that went without the first time
         {
             SetWindowActive(false);
             Wait(5);
@@ -194,14 +194,17 @@ static void RideSixtyRounds()
         if (way == 2)
             used.push_back(mallinfo2().uordblks);
     }
-    // In the first half everything is seen once, and some of it is kept for good. Music may be decoding, so the least of
-    // several races counts.
-    const auto quarter = std::ptrdiff_t(used.size() / 4);
-    const size_t before = *std::min_element(used.end() - 2 * quarter, used.end() - quarter),
-                 after = *std::min_element(used.end() - quarter, used.end());
-    std::cerr << before << " bytes in use, later " << after << "\n";
+    // A leak goes on growing; a picture that is needed for the first time is kept, and adds once. Music may be decoding,
+    // so the least of several races counts.
+    const auto leastOf = [&](int quarter)
+    {
+        const auto races = std::ptrdiff_t(used.size() / 4), begin = races * quarter;
+        return *std::min_element(used.begin() + begin, used.begin() + begin + races);
+    };
+    const size_t second = leastOf(1), third = leastOf(2), last = leastOf(3);
+    std::cerr << second << " bytes in use, then " << third << ", then " << last << "\n";
     constexpr size_t tolerance = 200'000;
-    if (after > before + tolerance)
+    if (third > second + tolerance && last > third + tolerance)
         std::_Exit(3);
     ShutDown();
     std::_Exit(0);
