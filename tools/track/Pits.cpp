@@ -135,15 +135,20 @@ static void AddPitStand(Scene& scene, const Livery& livery, const Frame& frame, 
 void Scenery::BuildPits(const Thing& thing)
 {
     const double from = From(thing) + 14, to = To(thing) - 14;
-    const Frame base = Facing((from + to) / 2, thing.side, Roadside::pitWall + Roadside::pitLane + 0.8);
+    const auto inLane = [&](double along)
+    { return Beside(along, thing.side, Roadside::pitWall + 10).origin; };
+    const Vector3 lane = inLane(to) - inLane(from);
+    Frame base = Facing((from + to) / 2, thing.side, Roadside::pitWall + Roadside::pitLane + 0.8);
+    base.right.y = lane.y / Dot(lane, base.right); // it slopes as the lane does
     const int bays = int((to - from) / bayWidth);
     const float half = float(bays) / 2 * bayWidth;
     for (int i = 0; i < bays; ++i)
     {
-        const Frame frame = base.At({(float(i) + 0.5f) * bayWidth - half, 0, 0});
+        Frame frame = base.At({(float(i) + 0.5f) * bayWidth - half, 0, 0});
+        PaintLane(scene, frame);
+        frame.right.y = 0; // the building goes down in steps
         AddGarage(scene, livery, frame, teams[i % std::size(teams)]);
         AddLounge(scene, livery, frame);
-        PaintLane(scene, frame);
         AddGroup(frame.At({0, 0.03f, 0.2f}), 2 + i % 2, Mechanic, LastMechanic, i, 2.3f);
         AddGroup(frame.At({0, 4.78f, 0.1f}), i % 3, Manager, LastGuest, i + 100, 1.0f);
     }
