@@ -1,4 +1,5 @@
 #include "PictureTest.h"
+#include "TestFolder.h"
 
 #include "files/Mount.h"
 #include "render/Buffers.h"
@@ -72,7 +73,7 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
 TEST_F(Shaders, FilesThatAreNoTextEndTheStartByTheirName)
 {
     CreatePixelShaders(); // finds the driver's functions, which a copy of this process can't
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "tarvex-shaders";
+    const std::filesystem::path folder = MakeTestFolder();
     const auto start = [&](const std::string& text)
     {
         remove_all(folder);
