@@ -45,7 +45,11 @@ public:
         for (int i = 0; i < 60; ++i) // once a second a new pad finds a player who has none
             PollInput();
     }
-    ~Hands() { platform::CloseDevices(); }
+    ~Hands()
+    {
+        platform::CloseDevices();
+        PlayerInputs = {};
+    }
     Hands(const Hands&) = delete;
 
     static void Step(int count = 1)
