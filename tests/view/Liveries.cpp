@@ -14,6 +14,7 @@ struct Liveries : PictureTest
     Liveries()
     {
         [[maybe_unused]] static const bool isLoaded = Load();
+        CreateSharedTargets();
         Draw([] {}); // a race loads after the menus' frames
     }
 
@@ -24,7 +25,6 @@ struct Liveries : PictureTest
         LoadLiveryTables(*script);
         LoadPixelLogoTable(*script);
         LoadFont("fonts/small_eurostile_bold_26pt");
-        CreateSharedTargets();
         return true;
     }
 
