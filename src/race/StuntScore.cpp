@@ -210,7 +210,7 @@ void StuntScore::Update(RaceBike& bike)
     const bool isBlocked = IsBlocked(bike);
     if (!timeIsUp && HasRunOutOfTime(bike))
         RunOutOfTime();
-    if (isBlocked || bike.absent)
+    if (isBlocked || !bike.physics->physObj.simulated) // a bike that nobody moves may hang in the air
     {
         BankAll();
         for (Line& line : lines)

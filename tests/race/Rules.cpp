@@ -222,3 +222,24 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
     raceSettings.stunts.wheelie = 0;
     raceSettings.stunts.overtake = 0;
 }
+
+TEST_F(Rules, WhoIsAwayEarnsNothing)
+{
+    raceSettings.stunts.jump = 500;
+    Race& race = StartRace(2, 1);
+    race.isShared = true;
+    RaceBike& bike = *race.bikes[0];
+    bike.entry.rider = BikeEntry::Rider::HumanNet;
+    for (const bool isAway : {false, true})
+    {
+        bike.isAway = isAway;
+        for (int tick = 0; tick < 10; ++tick)
+        {
+            for (cWheel& wheel : bike.physics->body.wheels)
+                wheel.Reset(); // as news of the bike does
+            race.Advance();
+        }
+        EXPECT_EQ(bike.stunts[Stunt::Jump].pending, 0) << (isAway ? "away" : "there");
+    }
+    raceSettings.stunts.jump = 0;
+}
