@@ -329,6 +329,19 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
     PlayerInputs[0].Clear();
 }
 
+TEST_F(Cameras, PlayersLeaveTheViewOfTheGridAlsoToQualify)
+{
+    StartRace("lemans_2004", 3, 1);
+    for (const Scoring scoring : {Scoring::Championship, Scoring::Qualify})
+    {
+        raceSettings.scoring = scoring;
+        ResetViews();
+        ChooseViews();
+        EXPECT_EQ(cameras[0].mode, int(playerGameData[0].cameraType));
+    }
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
 {
     StartRace("lemans_2004", 3, 1);

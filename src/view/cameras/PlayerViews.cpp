@@ -156,7 +156,9 @@ void ChooseViews()
     CutWhenTimeJumps();
     if (!cameras.empty())
         FollowReplay(cameras[0]);
-    if (!areRestored && step >= StartStep::Lights && raceSettings.scoring != Scoring::Qualify)
+    // The players of a session see the track until they begin their qualifying.
+    const bool beginsLater = race->isShared && raceSettings.scoring == Scoring::Qualify;
+    if (!areRestored && step >= StartStep::Lights && !beginsLater)
     {
         areRestored = true;
         RestoreCameraModes();
