@@ -212,7 +212,7 @@ CrossSection Land::Cut(double along) const
         cut.pits[right] = margin.pits;
         // Behind the wall of the pits the asphalt goes on: their lane lies where there is gravel elsewhere.
         const bool hasPits = margin.pits > 0;
-        const double paved = std::max(margin.pits >= 1 ? Roadside::pitWall : margin.paved, kerbFoot),
+        const double paved = std::max(margin.HasPitWall() ? Roadside::pitWall : margin.paved, kerbFoot),
                      gravel = std::max(hasPits ? margin.paved : margin.gravel, paved);
         const double beyond[] = {margin.border,
                                  std::max(margin.barrier, hasPits ? gravel : kerbFoot + 0.4),
