@@ -159,6 +159,22 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
     EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
 }
 
+TEST_F(Rules, WhoWinsAGameOfTagCheers)
+{
+    raceSettings.scoring = Scoring::Tag;
+    Race& race = StartRace(2, 2, GameMode::SplitScreen);
+    for (const auto& bike : race.bikes)
+        Place(*bike, bike->laps + 1, 10 - bike->index, bike->laps + 1);
+    race.bikes[1]->tagScore = 1000;
+    UpdatePositions(race);
+    ASSERT_EQ(race.order[0], race.bikes[0].get());
+    for (const auto& bike : race.bikes)
+        UpdateRider(*bike->rider);
+    EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than who came in first";
+    EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::AmongFirst);
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, RacesEndByTimeOrNever)
 {
     Race& race = StartRace(2, 1);
