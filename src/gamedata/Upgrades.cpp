@@ -8,7 +8,7 @@
 struct PartWeights : private SettingsBlock
 {
     PartWeights(const std::string& category, const std::string& rating, float weight)
-        : SettingsBlock("bike_upgrades/" + category + "/"),
+        : SettingsBlock("bike_upgrades/" + category),
           levels{{Key("1/" + rating), weight, 0.0f, 2.0f},
                  {Key("2/" + rating), weight, 0.0f, 2.0f},
                  {Key("3/" + rating), weight, 0.0f, 2.0f}}

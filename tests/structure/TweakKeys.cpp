@@ -1,4 +1,4 @@
-// A settings line reaches one variable, so each key is defined once in the whole program.
+// A settings line reaches one variable, so each key is defined once in the whole program, and as one would write it.
 
 #include "core/Strings.h"
 #include "core/TweakVariables.h"
@@ -36,4 +36,10 @@ TEST(Structure, TweakKeysAreDefinedOnce)
             ADD_FAILURE() << key << " is defined twice:" << PlacesOf(key)
                           << (key == before ? "" : PlacesOf(before));
     }
+}
+
+TEST(Structure, TweakKeysHaveANameBetweenSlashes)
+{
+    for (const TweakVariable* variable : AllTweakVariables())
+        EXPECT_EQ(('/' + std::string(variable->key) + '/').find("//"), std::string::npos) << variable->key;
 }
