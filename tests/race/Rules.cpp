@@ -259,3 +259,19 @@ TEST_F(Rules, WhoIsAwayEarnsNothing)
     }
     raceSettings.stunts.jump = 0;
 }
+
+/// The computer rides on for a player, and brakes harder than a person may.
+TEST_F(Rules, WhoHasFinishedLocksNoWheel)
+{
+    Race& race = StartRace(2, 20, GameMode::QuickRace, 0);
+    RaceBike& player = *race.FindPlayer(0);
+    player.laps = 0;
+    int lockedTicks = 0;
+    for (int tick = 0; tick < 60 * 150; ++tick)
+    {
+        race.Advance();
+        race.Conclude();
+        lockedTicks += player.physics->body.wheels[0].locked;
+    }
+    EXPECT_EQ(lockedTicks, 0);
+}

@@ -353,6 +353,7 @@ void RaceBike::Update()
     UpdateWrongWay();
     UpdateSurfaces();
 
+    finished = HasFinished();
     UpdateControls(*this);
     ApplyControls(*this);
 
