@@ -10,6 +10,8 @@
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Riders.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 static constexpr const char* bikeTypes[] = {"off", "human", "human_net", "ai", "ai_net", "ghost"};
@@ -71,6 +73,21 @@ void BikeGameData::ClampSetup(const BikeSetup& setup)
     for (size_t i = 0; i < std::size(gearRatios); ++i)
         gearRatios[i].SetClamped(setup.gearRatios[i]);
     gearRatioMultiplier.SetClamped(setup.gearRatioMultiplier);
+}
+
+BikeSetup BikeGameData::GetSetup() const
+{
+    const auto level = [](float offset) { return BikeSetup::middleLevel + int(std::lround(offset * 5)); };
+
+    BikeSetup setup;
+    setup.frontTyre = int(std::lround(tyresFront)) + 1;
+    setup.rearTyre = int(std::lround(tyresRear)) + 1;
+    setup.frontSuspension = level(suspensionFront);
+    setup.rearSuspension = level(suspensionRear);
+    setup.rakeTrail = level(rakeTrail);
+    std::copy(std::begin(gearRatios), std::end(gearRatios), setup.gearRatios.begin());
+    setup.gearRatioMultiplier = gearRatioMultiplier;
+    return setup;
 }
 
 void BikeGameData::ResolveBikeModel()

@@ -101,6 +101,7 @@ public:
     const char* ShortName() const;
 
     void ClampSetup(const BikeSetup& setup);
+    BikeSetup GetSetup() const;
     /// Enters a player of this machine, whose preferences go into the player's own block below. `keepCamera`
     /// leaves camera and best lap there as they are.
     void ApplyPlayerSetup(const PlayerProfile& player, bool keepCamera = false);

@@ -19,7 +19,6 @@
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 using namespace look;
@@ -248,8 +247,7 @@ public:
     PauseMenu(int player, std::vector<MenuItem> items)
         : MenuScreen(LookupText(textPause), std::move(items)),
           profile(GetPlayerProfile(player)),
-          bike(race->FindPlayer(player)),
-          setup(PackBikeSetup(profile.setup))
+          bike(race->FindPlayer(player))
     {
         subtitle = bike ? bike->data.fullName.Text() : "";
         back = LookupText(textRideOn);
@@ -260,20 +258,13 @@ public:
         if (std::exchange(isNew, false) || !bike)
             return;
         profile.EnterRace(bike->data, true);
-        bike->entry.manualGears = bike->data.manualGears;
-        bike->entry.powerslideSensitivity = bike->data.powerslideSensitivity;
+        bike->TakeSetup();
         bike->showsKmh = profile.record.showKilometres && !debugSettings.forceMph;
-        const PackedBikeSetup now = PackBikeSetup(profile.setup);
-        if (std::memcmp(&now, &setup, sizeof now) != 0)
-            bike->TakeSetup();
-        setup = now;
-        RefreshGearMode(*bike->physics);
     }
 
 private:
     PlayerProfile& profile;
     RaceBike* const bike;
-    PackedBikeSetup setup;
     bool isNew = true;
 };
 

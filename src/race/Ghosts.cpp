@@ -89,8 +89,10 @@ void Ghosts::Record(Race& race)
     constexpr int keyframeInterval = 150;
     RaceBike& player = *race.bikes[0];
     const bool beginsLap = player.times.running && (!isRecording || player.crossedLine);
+    const bool hasNewSetup = std::exchange(player.hasNewSetup, false);
     if (isRecording)
-        recording->RecordTick(race, &player, player.crossedLine || race.clock % keyframeInterval == 0);
+        recording->RecordTick(race, &player,
+                              hasNewSetup || player.crossedLine || race.clock % keyframeInterval == 0);
     if (player.crossedLine)
         FinishLap(race);
     if (!beginsLap)

@@ -96,7 +96,9 @@ void Replay::Record(Race& race)
         buffer.StartRecording(race);
         return;
     }
-    const bool withKeyframe = race.clock % interval == 0;
+    bool withKeyframe = race.clock % interval == 0;
+    for (const auto& bike : race.bikes)
+        withKeyframe |= std::exchange(bike->hasNewSetup, false);
     if (withKeyframe)
         ChooseTarget(race);
     buffer.RecordTick(race, nullptr, withKeyframe);

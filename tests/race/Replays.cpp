@@ -235,6 +235,47 @@ static std::vector<Result> ResultsOf(const Race& race)
     return results;
 }
 
+TEST_F(ReplayTest, ASetupThatChangesOnTheWayDoesSoAgain)
+{
+    Race& race = StartWithPlayer();
+    RaceBike& player = *race.FindPlayer(0);
+    Chauffeur chauffeur;
+    std::map<int, Vector3> seen;
+    for (int tick = 0; tick < 60 * 60; ++tick)
+    {
+        if (tick == 60 * 40)
+        {
+            player.data.ClampSetup({.frontTyre = 2,
+                                    .rearSuspension = 9,
+                                    .gearRatios = {-1, 0.6f, 0.7f, 0.8f, 0.9f, 1, 1.1f},
+                                    .gearRatioMultiplier = 30});
+            player.data.manualGears = true;
+            player.TakeSetup();
+        }
+        chauffeur.Ride(race, player);
+        race.Advance();
+        race.Conclude();
+        seen[race.clock] = player.pose.position;
+    }
+    ASSERT_TRUE(race.replay.Watch(race));
+    race.replay.Ask(ReplayRequest::Play);
+    float farthest = 0;
+    for (race.replay.Obey(race); !race.isPaused; race.replay.Obey(race))
+    {
+        race.Advance();
+        race.Conclude();
+        farthest = std::max(farthest, Vec3Length(player.pose.position - seen[race.clock]));
+    }
+    EXPECT_LT(farthest, 0.1f);
+    race.replay.Ask(ReplayRequest::Rewind);
+    race.replay.Obey(race);
+    EXPECT_FALSE(player.data.manualGears);
+    race.replay.Ask(ReplayRequest::Leave);
+    race.replay.Obey(race);
+    EXPECT_TRUE(player.data.manualGears);
+    EXPECT_EQ(player.data.GetSetup().rearSuspension, 9);
+}
+
 TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
 {
     ExecuteConfigLine("load/do_load = true");

@@ -46,6 +46,7 @@ struct BikeEntry
     float gearRatioMultiplier = -1; ///< 1 to 50; 0 or less as the model has it
     int powerslideSensitivity = 4;  ///< 0 to 10
 
+    bool operator==(const BikeEntry&) const = default;
     bool IsPerson() const { return rider == Rider::Human || rider == Rider::HumanNet; }
     bool IsComputer() const { return rider == Rider::Computer || rider == Rider::ComputerNet; }
     bool IsRemote() const { return rider == Rider::HumanNet || rider == Rider::ComputerNet; }

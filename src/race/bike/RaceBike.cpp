@@ -78,9 +78,13 @@ int RaceBike::RaceDistance() const
 
 void RaceBike::TakeSetup()
 {
-    entry = MakeEntry(data);
+    const BikeEntry before = std::exchange(entry, MakeEntry(data));
+    if (entry == before)
+        return;
     LoadGenericBikeParams("", *this);
     SetUpBikePhysics(physics->body);
+    RefreshGearMode(*physics);
+    hasNewSetup = true;
 }
 
 void RaceBike::Reset(bool whole)

@@ -113,6 +113,8 @@ public:
              position = true, victory = false;
     } events;
 
+    bool hasNewSetup = false; ///< since the last tick: recordings need a keyframe
+
     float startRating = -1; ///< in a career, before the race; -1: none
 
 private:

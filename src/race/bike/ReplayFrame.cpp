@@ -27,8 +27,17 @@ enum RecordedMarks : uint32_t
     WantsRecovery = 1,
     SplitInvalid = 2,
     LapExcluded = 4,
-    WrongWay = 8
+    WrongWay = 8,
+    SetupFollows = 16
 };
+
+/// Behind the RidingRecord of a person, who may change it on the way. Old recordings don't have it.
+struct SetupRecord
+{
+    PackedBikeSetup setup;
+    int32_t manualGears = 0, powerslideSensitivity = 0;
+};
+static_assert(sizeof(SetupRecord) == 44);
 
 /// Behind the place along the road.
 struct LapRecord
@@ -39,6 +48,19 @@ struct LapRecord
     int32_t result = 0;
 };
 static_assert(sizeof(LapRecord) == 16);
+
+static SetupRecord RecordSetup(const BikeGameData& data)
+{
+    return {PackBikeSetup(data.GetSetup()), data.manualGears, data.powerslideSensitivity};
+}
+
+static void Restore(const SetupRecord& record, RaceBike& bike)
+{
+    bike.data.ClampSetup(UnpackBikeSetup(record.setup));
+    bike.data.manualGears.SetAllowed(record.manualGears != 0);
+    bike.data.powerslideSensitivity.SetClamped(record.powerslideSensitivity);
+    bike.TakeSetup();
+}
 
 static RidingRecord Record(const RaceBike& bike)
 {
@@ -64,7 +86,8 @@ static RidingRecord Record(const RaceBike& bike)
     record.recovery = bike.recovery;
     record.restTicks = bike.restTicks;
     record.marks = (bike.wantsRecovery ? WantsRecovery : 0u) | (bike.splitInvalid ? SplitInvalid : 0u) |
-                   (bike.lapExcluded ? LapExcluded : 0u) | (bike.wrongWay ? WrongWay : 0u);
+                   (bike.lapExcluded ? LapExcluded : 0u) | (bike.wrongWay ? WrongWay : 0u) |
+                   (bike.entry.IsPerson() ? SetupFollows : 0u);
     return record;
 }
 
@@ -117,6 +140,8 @@ void WriteBikeFrame(AlignedStream& stream, RaceBike& bike)
     stream.Write(bike.physics->body.SaveState());
     stream.Write(bike.physics->skin.SaveState());
     stream.Write(Record(bike));
+    if (bike.entry.IsPerson())
+        stream.Write(RecordSetup(bike.data));
     bike.cursor.WriteReplay(stream);
     LapRecord lap;
     lap.lastLap = bike.times.lastLap;
@@ -134,8 +159,13 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn)
     const auto body = stream.Read<GPBikeState>();
     const auto skin = stream.Read<CollSkinGPBikeState>();
     const auto riding = stream.Read<RidingRecord>();
-    if (stream.Overflowed() || !bike.physics->body.LoadState(body) || !bike.physics->skin.LoadState(skin) ||
-        !Restore(riding, bike))
+    const bool hasSetup = riding.marks & SetupFollows;
+    const auto setup = hasSetup ? stream.Read<SetupRecord>() : SetupRecord();
+    if (stream.Overflowed())
+        return false;
+    if (hasSetup)
+        Restore(setup, bike); // first: it resets the wheels
+    if (!bike.physics->body.LoadState(body) || !bike.physics->skin.LoadState(skin) || !Restore(riding, bike))
         return false;
 
     const Race& race = bike.race;
