@@ -54,11 +54,8 @@ static struct
 
 static std::unique_ptr<Texture> LoadPicture(const std::string& name)
 {
-    const std::string path = "frontend/" + name + ".tex";
-    if (!AnyFileMatches("data|" + path))
-        return nullptr;
-    Loader loader(path);
-    return std::make_unique<Texture>(loader, false);
+    Loader loader("(noassert)|frontend/" + name + ".tex");
+    return loader.IsOpen() ? std::make_unique<Texture>(loader, false) : nullptr;
 }
 
 std::unique_ptr<Texture> LoadFlag(Country country)

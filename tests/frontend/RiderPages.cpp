@@ -1,10 +1,14 @@
 // A player with a pad chooses a rider and paints one.
 
+#include "common/Packers.h"
+#include "common/Save.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/RiderSelect.h"
+#include "view/track/TrackMap.h"
 
 #include "PageTest.h"
+#include "TestFolder.h"
 
 #include <set>
 
@@ -22,6 +26,21 @@ TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
     EXPECT_NE(player.ChoiceForClass(0).rider->GetRiderKey(), before);
     Press({ButtonBack});
     EXPECT_EQ(result, Screen::Back);
+}
+
+TEST_F(RiderPages, APackedGameHasItsFlagsAndMaps)
+{
+    const std::filesystem::path packed = MakeTestFolder(), data = packed / "pcdata";
+    const auto pack = [&](const std::string& folder, const std::string& name)
+    { Save(data / (folder + ".ark"), WriteArchive({{name, ReadWholeFile(folder + "/" + name)}})); };
+    pack("frontend", std::string("flag_") + countryCodes[0] + ".tex");
+    pack("tracks/lemans_2004", "lemans_2004.spline");
+    Save(data / "rudoz_2004.ark", {});
+    MountChannels(packed);
+    EXPECT_TRUE(LoadFlag(Country(0)));
+    EXPECT_FALSE(BuildTrackMapMenu("lemans_2004").points.empty());
+    MountChannels(std::getenv("BUILD_DIR") + std::string("/game"));
+    remove_all(packed);
 }
 
 TEST_F(RiderPages, PlayersOfOneScreenAreOfferedOtherColours)

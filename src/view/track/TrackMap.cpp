@@ -49,7 +49,7 @@ static float LongerSide(std::span<const TrackSplinePoint> road)
 static std::vector<TrackSplinePoint> ReadRoad(std::string_view trackFile)
 {
     const std::string name(trackFile);
-    Loader loader("data(noassert)|tracks/" + name + "/" + name + ".spline");
+    Loader loader("(noassert)|tracks/" + name + "/" + name + ".spline");
     loader.ReadFloat(); // the road's length
     if (loader.Error() != ChannelError::None || loader.BytesLeft() < int(sizeof(TrackSplinePoint)))
         return {};
