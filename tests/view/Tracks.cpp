@@ -63,6 +63,28 @@ TEST_F(DrawnTracks, RoadShinesAsTheMachineAndTheWeatherAllow)
     }
 }
 
+/// A mirror that is laid over the whole road would show their outlines, as a lake does.
+TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
+{
+    for (const int layers : {4, 2})
+    {
+        textureSettings.layers = layers;
+        TrackModel track(*road, Weather::Rainy);
+        textureSettings.layers = 4;
+        Draw(
+            [&]
+            {
+                const Camera camera = At(0);
+                CullTrackSectors(track, camera);
+                DrawTrackReflectedInRoad(track, camera, 0);
+            });
+        int drawn = 0;
+        for (int i = 0; i < Size; ++i)
+            drawn += (Pixel(i, i) & 0xFFFFFF) != 0;
+        EXPECT_EQ(drawn > 0, layers == 4) << layers << " layers";
+    }
+}
+
 TEST_F(DrawnTracks, NearSectorsAreFineAndNoneIsMissing)
 {
     TrackModel track(*road, Weather::Sunny);

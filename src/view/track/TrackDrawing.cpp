@@ -350,6 +350,9 @@ void DrawTrackReflectedInWater(const TrackModel& track)
 
 void DrawTrackReflectedInRoad(TrackModel& track, const Camera& camera, float ground)
 {
+    // Laid over the whole road, they would lie there with sharp outlines, as in a lake.
+    if (track.roadCode != SHADER_WET)
+        return;
     DrawSky(track, camera, true);
     // The picture is small: the coarsest detail will do, and only of what stands close by.
     std::vector<MeshSector>& sectors = track.model->sectors;
