@@ -77,6 +77,7 @@ void LauncherSettings::SetVideoDefaults()
     hardwareTnl = vertexShaders = pixelShaders = true;
     retraceSync = tripleBuffer = false;
     ValidateVideoMode();
+    ApplyCapabilityLimits();
 }
 
 int LauncherSettings::DefaultDetail() const

@@ -256,6 +256,8 @@ TEST_F(MachineSettings, ChoicesSurviveAnAdapterThatCannotDoThem)
     choose(0);
     EXPECT_FALSE(settings.vertexShaders || settings.water || settings.bloom);
     EXPECT_TRUE(settings.wetReflections) << "they can use the stencil";
+    settings.SetVideoDefaults();
+    EXPECT_TRUE(settings.water && settings.bloom);
 }
 
 // Controllers
