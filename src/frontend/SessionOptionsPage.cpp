@@ -229,14 +229,20 @@ void SessionPresetsPage::Enter()
     Select(chosenSessionPreset);
 }
 
-void PrepareSessionRaces(int championship)
+static void BeginSeries(int championship)
 {
     SessionOptions& o = sessionOptions;
     o.qualifyingLeg = o.grid == SessionOptions::Qualified && o.scoring != uint8_t(Scoring::Qualify);
+    o.Prepare(raceClasses[championship].type);
+}
+
+void PrepareSessionRaces(int championship)
+{
+    SessionOptions& o = sessionOptions;
     const uint8_t order = o.trackOrder;
     if (order == SessionOptions::SingleRace)
         o.trackOrder = SessionOptions::Shuffled;
-    o.Prepare(raceClasses[championship].type);
+    BeginSeries(championship);
     o.trackOrder = order;
     if (order == SessionOptions::SingleRace)
         o.raceCount = 1;
@@ -253,7 +259,7 @@ static void ChoosePreset(int championship)
                    {
                        chosenSessionPreset = row;
                        sessionOptions = settings.presets[size_t(row)];
-                       PrepareSessionRaces(championship);
+                       BeginSeries(championship);
                    }
                    GoBack();
                });

@@ -11,6 +11,7 @@
 #include "frontend/SessionOptionsPage.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
+#include "gamedata/Settings.h"
 #include "gamedata/UnlockableGoals.h"
 #include "net/NetGame.h"
 
@@ -213,6 +214,18 @@ TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
     }
     LeaveSession();
     SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, APresetOfASingleRaceKeepsItsWeather)
+{
+    sessionOptions = MakeBuiltInPreset(0);
+    sessionOptions.SetCurrentRace({.track = 2, .weather = Weather::Rainy});
+    settings.presets[0] = std::exchange(sessionOptions, {});
+    ShowSessionOptions(0, [] {});
+    Press({ButtonSelect, ButtonSelect});
+    EXPECT_EQ(sessionOptions.trackOrder, SessionOptions::SingleRace);
+    EXPECT_EQ(sessionOptions.CurrentRace().weather, Weather::Rainy);
+    settings.presets[0] = {};
 }
 
 TEST_F(MenuPages, TheBestComputerRidersAreLockedWhileTheyCanBeEarned)
