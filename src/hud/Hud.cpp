@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 using namespace look;
 
@@ -99,7 +100,8 @@ static const RaceBike* FindRival(const RaceBike& bike, int step)
 
 static void ReadRivals(const RaceBike& bike, RaceReadings& r)
 {
-    if (race->clock < 60 * 5 || bike.HasFinished()) // at first nobody has passed anywhere
+    // At first nobody has passed anywhere. Where points or best laps count, who is in front isn't ahead.
+    if (race->clock < 60 * 5 || bike.HasFinished() || raceSettings.scoring != Scoring::Championship)
     {
         r.ahead = r.behind = {};
         return;
@@ -146,14 +148,23 @@ static void ReadSector(WatchedBike& w)
         race->ticks < w.gapUntil && raceSettings.messages.split != OverlayMessageOption::Never;
 }
 
+static int PointsOf(const RaceBike& bike)
+{
+    const Scoring scoring = raceSettings.scoring;
+    return scoring == Scoring::Tag     ? ScaleTagScore(*race, bike.tagScore)
+           : scoring == Scoring::Stunt ? bike.stunts.total
+                                       : -1;
+}
+
 static void ReadPlace(WatchedBike& w)
 {
     constexpr int shownFor = 120;
     const RaceBike& bike = *w.bike;
     RaceReadings& r = w.readings;
-    r.riders = int(
-        std::count_if(race->bikes.begin(), race->bikes.end(), [](const auto& b) { return TakesPart(*b); }));
-    r.place = (bike.HasFinished() && bike.result >= 0 ? bike.result : bike.position) + 1;
+    const auto competes = [](const auto& b)
+    { return TakesPart(*b) && (PointsOf(*b) < 0 || StandsInTable(*b)); };
+    r.riders = int(std::count_if(race->bikes.begin(), race->bikes.end(), competes));
+    r.place = PlaceInRace(bike) + 1;
     if (r.place != w.place && w.place > 0 && race->clock > 0)
     {
         r.moved = w.place - r.place;
@@ -162,14 +173,6 @@ static void ReadPlace(WatchedBike& w)
     else if (race->ticks >= w.movedUntil)
         r.moved = 0;
     w.place = r.place;
-}
-
-static int PointsOf(const RaceBike& bike)
-{
-    const Scoring scoring = raceSettings.scoring;
-    return scoring == Scoring::Tag     ? ScaleTagScore(*race, bike.tagScore)
-           : scoring == Scoring::Stunt ? bike.stunts.total
-                                       : -1;
 }
 
 /// Until the bike's race ends with its lap, or its stunts are worth nothing.
@@ -304,10 +307,18 @@ void UpdateRaceDisplay()
 
 // A frame
 
+static std::multimap<int, const RaceBike*> RidersByPlace()
+{
+    std::multimap<int, const RaceBike*> riders;
+    for (const auto& bike : race->bikes)
+        riders.emplace(PlaceInRace(*bike) + 1, bike.get());
+    return riders;
+}
+
 static std::vector<MapRider> RidersOnMap(const RaceBike* only)
 {
     std::vector<MapRider> riders;
-    for (const RaceBike* const bike : race->order)
+    for (const auto& [place, bike] : RidersByPlace())
         if (TakesPart(*bike) && bike->cursor.point >= 0)
         {
             const bool isWatched = std::any_of(cameras.begin(), cameras.end(),
@@ -323,10 +334,10 @@ static void DrawPlayersBelowMap(float left)
     constexpr float inset = 0.02f;
     const float column = (ScreenRight() - left - 2 * inset) / 3;
     float x = left + inset;
-    for (const RaceBike* const bike : race->order)
+    for (const auto& [number, bike] : RidersByPlace())
         if (IsPlayedHere(*bike))
         {
-            const std::string place = std::to_string(bike->position + 1);
+            const std::string place = std::to_string(number);
             const float wide = Width(place, text) + 0.008f;
             Print(place, {x, 0.722f}, text);
             Print(bike->data.ShortName(), {x + wide, 0.722f}, label, steel, Left, column - wide - 0.01f);

@@ -156,7 +156,7 @@ private:
             return;
         Print(bike->data.fullName.Text(), {margin, top - 0.012f}, text, paper, Left, 0.5f);
         const int lap = std::clamp(bike->cursor.highestLap, 1, std::max(bike->laps, 1));
-        Print(std::to_string(bike->position + 1) + "/" + std::to_string(race->bikes.size()) + "   " +
+        Print(std::to_string(PlaceInRace(*bike) + 1) + "/" + std::to_string(race->bikes.size()) + "   " +
                   FormatText("%(%d%d)s", lap, bike->laps, LookupText(textLapOf)),
               {margin, top + 0.016f}, label, steel);
     }

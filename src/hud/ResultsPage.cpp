@@ -96,7 +96,7 @@ static std::vector<RiderRow> ListResults()
         for (const RaceBike* const bike : race->order)
             if (std::find(listed.begin(), listed.end(), bike) == listed.end() && !bike->absent &&
                 bike->entry.rider != BikeEntry::Rider::Ghost)
-                rows.push_back(MakeRow(*bike, bike->position, quickest));
+                rows.push_back(MakeRow(*bike, PlaceInRace(*bike), quickest));
     return rows;
 }
 

@@ -163,8 +163,19 @@ static int LapsDownOf(uint32_t finishWord)
     return int(finishWord >> 29 & 3);
 }
 
+bool StandsInTable(const RaceBike& bike)
+{
+    if (raceSettings.scoring == Scoring::Championship)
+        return bike.HasFinished();
+    if (bike.race.isShared)
+        return !bike.hasLeft;
+    return bike.data.type != BikeType::AI && bike.data.type != BikeType::AINet;
+}
+
 static bool StandsAbove(const RaceBike& a, const RaceBike& b)
 {
+    if (StandsInTable(a) != StandsInTable(b))
+        return StandsInTable(a);
     if (a.data.ghosted != b.data.ghosted)
         return b.data.ghosted;
     int64_t scoreA = 0, scoreB = 0; // less is better
@@ -185,16 +196,10 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
     default:
         break;
     }
-    return scoreA != scoreB ? scoreA < scoreB : a.index > b.index;
-}
-
-static bool StandsInTable(const RaceBike& bike)
-{
-    if (raceSettings.scoring == Scoring::Championship)
-        return bike.HasFinished();
-    if (bike.race.isShared)
-        return !bike.hasLeft;
-    return bike.data.type != BikeType::AI && bike.data.type != BikeType::AINet;
+    if (scoreA != scoreB)
+        return scoreA < scoreB;
+    // The machines of a session may each have seen another one in front. Its points go by the number, too.
+    return a.race.isShared ? a.index < b.index : a.position < b.position;
 }
 
 /// Those who have lost fewer laps and still ride will finish in front of a bike that has lost more.
@@ -206,6 +211,19 @@ static int CountRidersAhead(const Race& race, int lapsDown)
                                                  return !bike->HasFinished() &&
                                                         LapsDownOf(FinishWord(*bike)) < lapsDown;
                                              }));
+}
+
+int PlaceInRace(const RaceBike& bike)
+{
+    const Race& race = bike.race;
+    if (raceSettings.scoring == Scoring::Qualify)
+        return bike.result;
+    const bool isRace = raceSettings.scoring == Scoring::Championship;
+    if (isRace && (!bike.HasFinished() || race.replay.isPlaying)) // replays don't hold what the race took
+        return bike.position;
+    return int(std::count_if(race.bikes.begin(), race.bikes.end(),
+                             [&](const auto& other) { return StandsAbove(*other, bike); })) +
+           (isRace ? CountRidersAhead(race, LapsDownOf(FinishWord(bike))) : 0);
 }
 
 /// As if the race ended now.
@@ -224,8 +242,9 @@ static void AddRatingGains(std::vector<Standing>& table)
             standing.ratingGain = int(std::lround(*gain++));
 }
 
-Outcome OutcomeOfPlace(int place)
+Outcome OutcomeFor(const RaceBike& bike)
 {
+    const int place = PlaceInRace(bike);
     switch (raceSettings.mode)
     {
     case GameMode::GPQualify:
@@ -248,7 +267,6 @@ std::vector<Standing> ListStandings(const Race& race)
     Sort(bikes, StandsAbove);
 
     std::vector<Standing> table;
-    const bool isRace = raceSettings.scoring == Scoring::Championship;
     for (size_t i = 0; i < bikes.size(); ++i)
     {
         const RaceBike& bike = *bikes[i];
@@ -256,7 +274,7 @@ std::vector<Standing> ListStandings(const Race& race)
             table.insert(table.end(), 2, {});
         const uint32_t word = FinishWord(bike);
         table.push_back({.bike = &bike,
-                         .place = int(i) + (isRace ? CountRidersAhead(race, LapsDownOf(word)) : 0),
+                         .place = PlaceInRace(bike),
                          .ticks = TicksOf(word),
                          .gap = TicksOf(word) - TicksOf(FinishWord(*bikes[0])),
                          .lapsDown = LapsDownOf(word)});
@@ -279,7 +297,8 @@ void RecordRace(const Race& race, bool wasQuit)
                             .lapsBehind = times.lapsDown,
                             .bestLap = times.bestLap > INT_MAX ? -1 : int(times.bestLap)});
         if (const int player = bike->data.LocalPlayer(); player >= 0)
-            GetPlayerProfile(player).RecordBestTimes(bike->data, bike->HasFinished() ? bike->result : -1);
+            GetPlayerProfile(player).RecordBestTimes(bike->data,
+                                                     bike->HasFinished() ? PlaceInRace(*bike) : -1);
     }
     RecordRaceResults(outcomes, wasQuit);
 }

@@ -10,6 +10,8 @@ struct Race;
 
 /// Once a tick, when all bikes have moved: the running order, places, and the laps that are still to be ridden.
 void UpdatePositions(Race& race);
+/// From 0, by what the race counts: on the road as in the table at the end.
+int PlaceInRace(const RaceBike& bike);
 /// The bikes by their best laps.
 std::vector<RaceBike*> OrderByBestLap(const Race& race);
 /// What a session says of a bike, or the own count.
@@ -23,8 +25,8 @@ enum class Outcome : int32_t
     AmongFirst, ///< ten
     Other
 };
-/// Of a place, from 0. Where nobody rides for places, everybody rides for himself.
-Outcome OutcomeOfPlace(int place);
+/// By the place. Where nobody rides for places, everybody rides for himself.
+Outcome OutcomeFor(const RaceBike& bike);
 
 /// A line of the table at the end. See-through bikes stand apart, below two empty lines.
 struct Standing
@@ -37,6 +39,8 @@ struct Standing
     std::optional<int> ratingGain{}; ///< in the race of a career, which alone keeps ratings
 };
 std::vector<Standing> ListStandings(const Race& race);
+/// Players of one screen play for points among themselves.
+bool StandsInTable(const RaceBike& bike);
 
 /// When the race is left: best times and the career of everybody who plays here.
 void RecordRace(const Race& race, bool wasQuit);

@@ -157,6 +157,8 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
     UpdatePositions(race);
     EXPECT_EQ(ResultsOf(race), (std::vector{1, 0, 2, 3}));
     EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
+    race.bikes[0]->times.race = race.bikes[2]->times.race = 6050;
+    EXPECT_EQ(ListStandings(race)[1].bike, race.bikes[0].get()) << "also in the table he was in front";
 }
 
 TEST_F(Rules, WhoWinsAGameOfTagCheers)
@@ -172,6 +174,38 @@ TEST_F(Rules, WhoWinsAGameOfTagCheers)
         UpdateRider(*bike->rider);
     EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than who came in first";
     EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::AmongFirst);
+    raceSettings.scoring = Scoring::Championship;
+}
+
+TEST_F(Rules, PlacesFollowWhatCounts)
+{
+    Race& race = StartRace(2, 3, GameMode::SplitScreen, 1);
+    for (const auto& bike : race.bikes) // who comes in later has more of everything else
+    {
+        Place(*bike, bike->laps + 1, 10, bike->laps + 1);
+        bike->times.race = uint32_t(6000 + bike->index);
+        bike->times.bestLap = uint32_t(5000 - bike->index);
+        bike->tagScore = bike->stunts.total = 10 * bike->index;
+    }
+    const struct
+    {
+        Scoring scoring;
+        bool isShared;
+        std::vector<int> places;
+    } cases[] = {{Scoring::Championship, false, {0, 1, 2}}, {Scoring::Qualify, false, {2, 1, 0}},
+                 {Scoring::Tag, true, {2, 1, 0}},           {Scoring::Stunt, true, {2, 1, 0}},
+                 {Scoring::Tag, false, {2, 0, 1}},          {Scoring::Stunt, false, {2, 0, 1}}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(int(c.scoring));
+        raceSettings.scoring = c.scoring;
+        race.isShared = c.isShared;
+        UpdatePositions(race);
+        std::vector<int> places;
+        for (const auto& bike : race.bikes)
+            places.push_back(PlaceInRace(*bike));
+        EXPECT_EQ(places, c.places) << "on one screen people play for points among themselves";
+    }
     raceSettings.scoring = Scoring::Championship;
 }
 

@@ -61,7 +61,7 @@ public:
     TrackCursor cursor;
     LapTimes times;
     int laps = 3;             ///< to ride
-    int position = 0;         ///< in the race, from 0
+    int position = 0;         ///< on the road, from 0; PlaceInRace is what players read
     int result = -1;          ///< place by the race's scoring, from 0; kept once finished
     int hostResult = -1;      ///< the session's; it holds over the own count
     bool crossedLine = false; ///< in this tick, into a new lap

@@ -560,7 +560,7 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     // Where exactly the bike stands is as good as chance, and the same in a replay.
     const uint32_t chance = std::bit_cast<uint32_t>(bike.pose.position.z) & 31,
                    more = std::bit_cast<uint32_t>(bike.pose.position.x) & 255;
-    const Outcome outcome = OutcomeOfPlace(bike.result);
+    const Outcome outcome = OutcomeFor(bike);
     const auto start = [&](Manoeuvre which, float seconds)
     {
         manoeuvre = which;

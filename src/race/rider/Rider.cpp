@@ -144,7 +144,7 @@ static Outcome FindOutcome(const RaceBike& bike)
     if (mode == GameMode::None || mode == GameMode::Replay)
         return Outcome::None;
     if (mode != GameMode::Tutorial)
-        return OutcomeOfPlace(bike.result);
+        return OutcomeFor(bike);
     const auto& school = bike.race.school;
     const auto result = school && school->lesson ? school->lesson->result : Tutorial::Result::None;
     return result == Tutorial::Result::Passed   ? Outcome::Won
