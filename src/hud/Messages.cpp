@@ -187,12 +187,16 @@ void UpdateRaceMessages()
     TellSession();
     if (race->start.step >= StartStep::Racing)
     {
+        // Elsewhere who is in front need not lead, and who comes in first need not win.
+        const bool isRace = raceSettings.scoring == Scoring::Championship;
         TellScoring();
         TellCrashes();
-        TellLeader();
+        if (isRace)
+            TellLeader();
         TellLastLap(); // before what else the line brings
         TellFastestLap();
-        TellWinner();
+        if (isRace)
+            TellWinner();
         TellTimeUp();
     }
     for (const Camera& camera : cameras)
