@@ -114,6 +114,17 @@ TEST_F(PictureTool, PutsShapesAndColoursWhereTheyBelong)
     }
 }
 
+TEST_F(PictureTool, TellsTheBuildWhatToWatch)
+{
+    Write("my games/look.css", ".red { fill: #f00 }");
+    Write("my games/a.svg", "<?xml-stylesheet href='look.css'?><svg width='4' height='4'/>");
+    const std::string folder = base.string() + "/my games", escaped = base.string() + "/my\\ games";
+    ASSERT_EQ(RunTool("pictures '" + folder + "/a.svg' '" + folder + "' '" + folder + "/a.done'"), "");
+    std::ifstream rule(base / "my games/a.done.needs");
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(rule), {}),
+              escaped + "/a.done: " + escaped + "/a.svg " + escaped + "/look.css\n");
+}
+
 TEST_F(PictureTool, MakesAFileForEachLanguageAndEachQuarter)
 {
     ASSERT_EQ(Make("key_LANGUAGE.svg", "<svg width='4' height='4'><switch>"

@@ -13,6 +13,7 @@
 #include "PictureFiles.h"
 
 #include <iostream>
+#include <regex>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -29,11 +30,17 @@ static std::vector<fs::path> Make(const fs::path& source, const fs::path& target
     return {source};
 }
 
+/// A file's name in a rule, which a space would end.
+static std::string NameInRule(const fs::path& file)
+{
+    return std::regex_replace(fs::absolute(file).lexically_normal().string(), std::regex(" "), "\\ ");
+}
+
 static void MarkDone(const fs::path& done, const std::vector<fs::path>& needed)
 {
-    std::string rule = fs::absolute(done).string() + ":";
+    std::string rule = NameInRule(done) + ":";
     for (const fs::path& file : needed)
-        rule += " " + fs::absolute(file).lexically_normal().string();
+        rule += " " + NameInRule(file);
     rule += "\n";
     fs::create_directories(done.parent_path());
     Save(done.string() + ".needs", std::as_bytes(std::span(rule)));
