@@ -2,6 +2,7 @@
 
 #include "Photograph.h"
 #include "common/ReadFiles.h"
+#include "common/Save.h"
 #include "common/SourceLines.h"
 #include "common/TextureWriter.h"
 
@@ -44,7 +45,6 @@ static Image Frame(const Image& figure, uint32_t team)
 
 void MakePortraits(const MeshModel& rider, const fs::path& list, const fs::path& data)
 {
-    fs::create_directories(data / "frontend");
     const Image folds = ReadTexture(data / "riders/textures/nm_gp2004_rider.tex");
     uint32_t team = 0;
     for (SourceLines lines(list); lines.NextLine();)
@@ -73,7 +73,6 @@ void MakePortraits(const MeshModel& rider, const fs::path& list, const fs::path&
         }
         const std::vector<std::byte> file =
             MakeTextureFile(Frame(photograph.Develop(), team), {.type = TEX_RGBA32, .flags = 0, .levels = 3});
-        std::ofstream out(data / "frontend" / ("portrait_" + name + ".tex"), std::ios::binary);
-        out.write(reinterpret_cast<const char*>(file.data()), std::streamsize(file.size()));
+        Save(data / "frontend" / ("portrait_" + name + ".tex"), file);
     }
 }

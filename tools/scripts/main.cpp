@@ -91,7 +91,8 @@ int main(int argc, char** argv)
             good = states.emplace_back().Run(script, entry.path().c_str()) && good;
             scripts[name] = {entry.path(), source, &states.back()};
             const fs::path path = target / (name + "." + language.name + ".lua");
-            good = bool(std::ofstream(path, std::ios::binary) << script) && good;
+            if (!(std::ofstream(path, std::ios::binary) << script << std::flush))
+                StopAt(path, 1, "can't be written");
         }
         if (!good || !CheckFields(sources / "fields.txt", scripts))
             return 1;

@@ -7,6 +7,7 @@
 // call for each stage, unless one of the sources has a function of the program's own name. The graphics driver compiles
 // them all: one that it refuses stops the build, with its line.
 
+#include "common/Save.h"
 #include "platform/Window.h"
 #include "render/ShaderTables.h"
 #include "render/TextureStages.h"
@@ -57,9 +58,7 @@ static void WriteProgram(const fs::path& path, platform::Shader::Stage stage, co
     std::string fault;
     if (!platform::Shader(stage, text, &fault) && !fault.empty())
         throw std::runtime_error(NameSource(fault.substr(0, fault.find('\n'))));
-    fs::create_directories(path.parent_path());
-    if (!(std::ofstream(path) << text))
-        throw std::runtime_error("can't write " + path.string());
+    Save(path, std::as_bytes(std::span(text)));
 }
 
 // Vertex programs
