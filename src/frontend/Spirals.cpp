@@ -95,12 +95,11 @@ Spiral::Spiral(bool active) : state(active ? State::FadingIn : State::Off)
     shape = start = target = SpiralShape::Random();
     fadeSpeed = RandomUnit() * 0.0025f + 0.001f;
     const int count = Between(20, 120), colours = Between(1, 3);
-    const float angle = RandomScaled(8 * fullTurn), sway = RandomScaled(fullTurn),
-                rate = RandomScaled(fullTurn);
+    const float angle = RandomScaled(8 * fullTurn), sway = RandomScaled(fullTurn);
     for (int i = 0; i < count; ++i)
     {
         const float part = float(i) / float(count);
-        elements.push_back({part * angle, part * sway, part * rate, part, part * float(colours) * fullTurn});
+        elements.push_back({part * angle, part * sway, part, part * float(colours) * fullTurn});
     }
 }
 

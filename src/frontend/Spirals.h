@@ -58,7 +58,7 @@ public:
 private:
     struct Element
     {
-        float angle, sway, swayRate;
+        float angle, sway;
         float depth; ///< 0 in the middle to 1 outside
         float colour;
     };
