@@ -30,6 +30,9 @@ configure()
 {
     local folder=$1
     shift
+    # A build names its place everywhere: in a project that was moved or copied it begins anew, but for players' files.
+    [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef . ] ||
+        rm -rf "$folder"/{CMakeCache.txt,CMakeFiles,build.ninja}
     [ -f "$folder/build.ninja" ] ||
         cmake -S . -B "$folder" -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache "$@" >/dev/null
 }
