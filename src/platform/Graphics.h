@@ -197,8 +197,8 @@ using VertexLayout = std::span<const VertexElement>;
 
 // Shader programs
 
-/// One half of a program. The text defines `void vertex()` or `void pixel()` over the names that Graphics.cpp
-/// declares ahead of it (see shaderPreamble there); any two halves fit together.
+/// One half of a program. The text defines `void vertex()` or `void pixel()` over the names that the preambles in
+/// GraphicsShaders.cpp declare ahead of it; any two halves fit together.
 class Shader
 {
 public:
