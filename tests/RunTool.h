@@ -16,7 +16,7 @@ inline std::string BuildPath(const std::string& path)
 /// What a tool complains of when it is called so, as in "texts SOURCES OUTPUT"; empty when it is content.
 inline std::string RunTool(const std::string& words)
 {
-    FILE* const pipe = popen((BuildPath("tools/" + words) + " 2>&1 >/dev/null").c_str(), "r");
+    FILE* const pipe = popen(('"' + BuildPath("tools/") + '"' + words + " 2>&1 >/dev/null").c_str(), "r");
     std::string complaint;
     for (int c; (c = std::fgetc(pipe)) != EOF;)
         complaint += char(c);
