@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -49,6 +50,9 @@ static bool DisplayExists()
 
 void ShowMessageBox(const char* title, const char* text)
 {
+    // Nobody reads the window's events meanwhile: a signal ends the program at once.
+    for (const int signal : {SIGINT, SIGTERM})
+        std::signal(signal, SIG_DFL);
     if (!DisplayExists() || SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, nullptr) != 0)
         std::fprintf(stderr, "%s: %s\n", title, text);
 }
