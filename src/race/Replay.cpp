@@ -128,9 +128,10 @@ bool Replay::Watch(Race& race, std::function<void()> left)
     return true;
 }
 
-/// The race is elsewhere at once: cameras cut, marks end.
-static void NoteJump(const Race& race)
+/// Cameras cut, and the road is clean again.
+void Replay::NoteJump(const Race& race)
 {
+    ++jumps;
     for (const auto& bike : race.bikes)
         ++bike->jumps;
 }

@@ -51,11 +51,13 @@ public:
     bool isPlaying = false;                    ///< people's controls come from the recording
     ReplayRequest pace = ReplayRequest::Pause; ///< how it plays: from Pause, or SlowMotion to Fast
     bool hasEnded = false;                     ///< nothing is left to play
+    int jumps = 0;                             ///< rises when the race is elsewhere at once
 
     Ghosts ghosts;
 
 private:
     void ChooseTarget(Race& race);
+    void NoteJump(const Race& race);
     bool Move(ReplayRequest request);
     void PlayTick(Race& race);
     void Leave(Race& race);

@@ -73,6 +73,7 @@ void ResetView()
 {
     ResetEffectSources();
     ResetSkidMarks();
+    ResetWaterTrails();
     ResetViews();
     ResetViewCaches();
     ResetLogoWipes();

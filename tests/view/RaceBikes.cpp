@@ -20,6 +20,9 @@
 #include "view/bikes/GridFigures.h"
 #include "view/bikes/RiderModel.h"
 #include "view/bikes/Shadows.h"
+#include "view/effects/RaceSources.h"
+#include "view/effects/SkidMarks.h"
+#include "view/effects/WaterTrails.h"
 
 #include <algorithm>
 #include <set>
@@ -89,6 +92,27 @@ struct RaceBikes : PictureTest
             DrawWindscreens(camera);
         }
         Keep(target.surface);
+    }
+    /// How much of the road around a place is covered, seen from above.
+    int CountOnRoad(const Vector3& place, const std::function<void(const Camera&)>& draw)
+    {
+        constexpr uint32_t bare = 0xFF808080;
+        Camera camera;
+        camera.position = place + Vector3{0, 12, 0};
+        camera.forward = {0, -1, 0};
+        camera.up = {0, 0, 1};
+        camera.aspect = camera.fov = 1;
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear({.clearColour = true, .clearDepth = true, .colour = bare});
+            SetPerspectiveProjection(camera.fov, camera.aspect, false, 0.1f, 100);
+            SetCameraView(camera.position, place, camera.up);
+            draw(camera);
+        }
+        Keep(target.surface);
+        return Count([](int red, int green, int blue)
+                     { return std::abs(red + green + blue - 3 * 128) > 12; });
     }
     template <class Test>
     int Count(Test test) const
@@ -217,4 +241,45 @@ TEST_F(RaceBikes, NamesStandWhileRidersRide)
     EXPECT_EQ(countNames(), 0);
     playerGameData[0].displayAINames.SetAllowed(false);
     PrintTextHook = nullptr;
+}
+
+/// What lies there was laid later, or leads to where somebody was before.
+TEST_F(RaceBikes, AReplayFindsTheRoadClean)
+{
+    Race& race = Start();
+    RaceBike& bike = *race.bikes[0];
+    raceSettings.weather = Weather::Rainy;
+    LoadSkidMarks();
+    LoadWaterTrails();
+    const auto trails = [](const Camera&) { DrawWaterTrails(GetEffectSources()); };
+    const auto ride = [&](int ticks)
+    {
+        for (int i = 0; i < ticks; ++i)
+        {
+            race.Advance();
+            bike.physics->body.wheels[1].lock = 1;
+            const EffectSources& sources = GatherEffectSources();
+            UpdateSkidMarks(sources);
+            UpdateWaterTrails(sources);
+            race.Conclude();
+            if (i % 8 == 0)
+                CountOnRoad(bike.pose.position, trails); // whoever is seen has one
+        }
+    };
+    while (race.start.step < StartStep::Racing)
+        ride(1);
+    ride(240);
+    const Vector3 place = bike.pose.position;
+    EXPECT_GT(CountOnRoad(place, DrawSkidMarks), 100);
+    EXPECT_GT(CountOnRoad(place, trails), 100);
+
+    ASSERT_TRUE(race.replay.Watch(race));
+    race.replay.Obey(race);
+    ride(1);
+    EXPECT_GT(Vec3Length(bike.pose.position - place), 30);
+    EXPECT_EQ(CountOnRoad(place, DrawSkidMarks), 0);
+    for (int i = 0; i < 8; ++i)
+        ride(1);
+    EXPECT_EQ(CountOnRoad((place + bike.pose.position) * 0.5f, trails), 0);
+    raceSettings.weather = Weather::Sunny;
 }

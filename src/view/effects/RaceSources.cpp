@@ -6,6 +6,7 @@
 #include "view/cameras/Camera.h"
 #include "view/cameras/CameraSets.h"
 #include "view/effects/SkidMarks.h"
+#include "view/effects/WaterTrails.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -19,6 +20,7 @@ struct RaceSources
     std::array<const EffectBike*, maxRaceBikes> bikeList{}; ///< null: not on the road
     std::array<const EffectRider*, maxRaceBikes> riderList{};
     std::array<int, maxRaceBikes> jumps{}; ///< of the bikes, as far as their marks know
+    int replayJumps = 0;                   ///< the same of the replay
     EffectSources sources;
     std::vector<Vector3> road; ///< its middle, all around the lap
 };
@@ -143,6 +145,12 @@ const EffectSources& GatherEffectSources()
 {
     all.bikeList.fill(nullptr);
     all.riderList.fill(nullptr);
+    if (std::exchange(all.replayJumps, race->replay.jumps) != race->replay.jumps)
+    {
+        // What lies on the road was laid later.
+        ResetSkidMarks();
+        ResetWaterTrails();
+    }
     for (const auto& bike : race->bikes)
     {
         const size_t i = size_t(bike->index);

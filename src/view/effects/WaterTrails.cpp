@@ -60,9 +60,18 @@ void LoadWaterTrails()
     WaterTrails* const all = NewInScope<WaterTrails>();
     if (!all)
         return;
-    for (int i = 0; i < trailCount; ++i)
-        all->trails[i].first = all->trails[i].next = i * verticesPerTrail;
     all->page = LoadTexture("misc/watertrail.tpage");
+    ResetWaterTrails();
+}
+
+void ResetWaterTrails()
+{
+    WaterTrails* const all = WaterTrails::current;
+    if (!all)
+        return;
+    all->ofBike = {};
+    for (int i = 0; i < trailCount; ++i)
+        all->trails[i] = {.first = i * verticesPerTrail, .next = i * verticesPerTrail};
 }
 
 static WaterTrail* Start(WaterTrails& all, const EffectBike& bike)

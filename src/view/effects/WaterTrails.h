@@ -11,3 +11,6 @@
 void LoadWaterTrails();
 void UpdateWaterTrails(const EffectSources& sources);
 void DrawWaterTrails(const EffectSources& sources);
+
+/// The road is calm again: a replay jumps.
+void ResetWaterTrails();
