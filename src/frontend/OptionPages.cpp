@@ -140,13 +140,10 @@ public:
     /// What stands here is the bike's when the player goes.
     void LeaveStarted() override
     {
-        BikeSetup setup = profile.setup;
+        BikeSetup& setup = profile.setup;
         setup.gearRatioMultiplier = isCustom ? float(finalDrive) : -1;
         for (size_t i = 0; i < gears.size(); ++i)
             setup.gearRatios[i + 1] = isCustom ? float(gears[i]) * 0.01f : -1;
-        profile.setupChanged |= setup.gearRatioMultiplier != profile.setup.gearRatioMultiplier ||
-                                setup.gearRatios != profile.setup.gearRatios;
-        profile.setup = setup;
         profile.KeepSetup(); // whoever is called to a race doesn't go back by the page before
     }
 
@@ -223,24 +220,14 @@ private:
     }
     struct Level : IntValue
     {
-        Level(TextId label, int& level, std::function<void()> changed)
-            : IntValue(LookupText(label), level, 0, 10)
-        {
-            format = LevelText;
-            this->changed = [changed = std::move(changed)](int) { changed(); };
-        }
+        Level(TextId label, int& level) : IntValue(LookupText(label), level, 0, 10) { format = LevelText; }
     };
     struct Tyre : EnumValue
     {
-        Tyre(TextId label, int& tyre, const std::function<void()>& changed)
+        Tyre(TextId label, int& tyre)
             : EnumValue(
                   LookupText(label), [&tyre] { return std::min(tyre, 2); },
-                  [&tyre, changed](int value)
-                  {
-                      if (std::exchange(tyre, value) != value)
-                          changed();
-                  },
-                  Tyres())
+                  [&tyre](int value) { tyre = value; }, Tyres())
         {
         }
     };
@@ -276,7 +263,7 @@ private:
     /// What was changed and not saved would be lost.
     void LoadFrom(int slot)
     {
-        if (!profile.setupChanged)
+        if (!profile.IsSetupChanged())
             return profile.LoadSetupSlot(slot);
         constexpr int loads = 1;
         ShowAlert(LookupText(textLoseSetup), {LookupText(textCancel), LookupText(textLoadSetup)},
@@ -313,12 +300,11 @@ private:
 
     const int player;
     PlayerProfile& profile;
-    const std::function<void()> noteChange = [&profile = profile] { profile.setupChanged = true; };
-    Tyre frontTyre{textFrontTyre, profile.setup.frontTyre, noteChange};
-    Tyre rearTyre{textRearTyre, profile.setup.rearTyre, noteChange};
-    Level frontSuspension{textFrontSuspension, profile.setup.frontSuspension, noteChange};
-    Level rearSuspension{textRearSuspension, profile.setup.rearSuspension, noteChange};
-    Level rake{textRake, profile.setup.rakeTrail, noteChange};
+    Tyre frontTyre{textFrontTyre, profile.setup.frontTyre};
+    Tyre rearTyre{textRearTyre, profile.setup.rearTyre};
+    Level frontSuspension{textFrontSuspension, profile.setup.frontSuspension};
+    Level rearSuspension{textRearSuspension, profile.setup.rearSuspension};
+    Level rake{textRake, profile.setup.rakeTrail};
 };
 
 void ShowBikeSetup(ScreenResult closed)

@@ -164,11 +164,16 @@ int PlayerProfile::FindSelectedLivery(int championship, std::span<const RiderCho
 
 // The set-up of the bike
 
+bool PlayerProfile::IsSetupChanged() const
+{
+    const PackedBikeSetup now = PackBikeSetup(setup);
+    return std::memcmp(&record.setups[setupSlot].setup, &now, sizeof now) != 0;
+}
+
 void PlayerProfile::LoadSetupSlot(int slot)
 {
     setupSlot = slot;
     setup = UnpackBikeSetup(record.setups[slot].setup);
-    setupChanged = false;
 }
 
 void PlayerProfile::KeepSetup()
@@ -190,7 +195,6 @@ void PlayerProfile::LoadKeptSetup()
         if (std::memcmp(&record.setups[i].setup, &kept.setup, sizeof kept.setup) == 0)
             return LoadSetupSlot(int(i));
     setup = UnpackBikeSetup(kept.setup);
-    setupChanged = true;
 }
 
 void PlayerProfile::StoreSetupSlot(std::string_view name)
@@ -200,7 +204,6 @@ void PlayerProfile::StoreSetupSlot(std::string_view name)
     slot.inUse = 1;
     CopyText(slot.name, name);
     slot.setup = PackBikeSetup(setup);
-    setupChanged = false;
     file.SaveIfChanged();
 }
 

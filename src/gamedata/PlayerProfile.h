@@ -139,7 +139,8 @@ public:
 
     BikeSetup setup;
     int setupSlot = 0;
-    bool setupChanged = false; ///< it differs from what its slot holds
+    /// It differs from what its slot holds.
+    bool IsSetupChanged() const;
     void LoadSetupSlot(int slot);
     /// For the next sign-in, which begins with this set-up.
     void KeepSetup();

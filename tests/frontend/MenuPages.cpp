@@ -246,9 +246,13 @@ TEST_F(MenuPages, TheBestComputerRidersAreLockedWhileTheyCanBeEarned)
 TEST_F(MenuPages, SetUpsAreKeptInSlots)
 {
     ShowBikeSetup();
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonBack});
+    EXPECT_FALSE(player.IsSetupChanged()) << "only tried";
+    Press({ButtonUp, ButtonUp, ButtonUp, ButtonUp});
+
     Press({ButtonDown, ButtonSelect, ButtonRight, ButtonSelect}); // medium front tyres
     EXPECT_EQ(player.setup.frontTyre, 1);
-    EXPECT_TRUE(player.setupChanged);
+    EXPECT_TRUE(player.IsSetupChanged());
 
     // The gearbox is the bike's until the player switches it on.
     Press({ButtonDown, ButtonDown, ButtonSelect, ButtonBack});
@@ -261,7 +265,7 @@ TEST_F(MenuPages, SetUpsAreKeptInSlots)
     Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonDown, ButtonSelect,
            ButtonSelect});
     EXPECT_EQ(player.setupSlot, 1);
-    EXPECT_FALSE(player.setupChanged);
+    EXPECT_FALSE(player.IsSetupChanged());
     EXPECT_TRUE(player.record.setups[1].inUse);
 
     // The standard one comes back.

@@ -40,13 +40,13 @@ TEST_F(Players, TheBikeStandsAsItWasLeft)
     AutoSaveSettingsAndProfiles();
     player = &SignIn("Ann");
     EXPECT_EQ(player->setup.frontTyre, 2);
-    EXPECT_TRUE(player->setupChanged) << "in no slot yet";
+    EXPECT_TRUE(player->IsSetupChanged()) << "in no slot yet";
 
     player->setupSlot = 1;
     player->StoreSetupSlot("Dry");
     player = &SignIn("Ann");
     EXPECT_EQ(player->setupSlot, 1);
-    EXPECT_FALSE(player->setupChanged);
+    EXPECT_FALSE(player->IsSetupChanged());
 
     player->LoadSetupSlot(0);
     player->KeepSetup();
