@@ -43,5 +43,6 @@ void ShowReplayPanel();
 void AskForReplayName();
 /// The riders who are still on the road. `left` follows when the player has seen enough.
 void ShowSpectatePanel(std::function<void()> left = {});
+bool IsSpectatePanelShown();
 /// Opens what the race's progress asks for: results at its end, a question about a lost controller. Once a step.
 void UpdateRacePages();

@@ -337,10 +337,10 @@ static void ShowRaceToWatchers()
         hasSeenResults = false;
         return;
     }
-    if (step < StartStep::PeopleFinished && session && !IsAnybodyDriving())
-        return Leave();
     if (step >= StartStep::PeopleFinished && !std::exchange(hasSeenResults, true))
         ShowResults();
+    else if ((step < StartStep::PeopleFinished || IsSpectatePanelShown()) && session && !IsAnybodyDriving())
+        Leave();
     else if (!CurrentScreen(2))
         ShowSpectatePanel(ShowRaceExitScreen);
 }

@@ -261,6 +261,11 @@ void ShowSpectatePanel(std::function<void()> left)
                });
 }
 
+bool IsSpectatePanelShown()
+{
+    return !race->replay.isPlaying && dynamic_cast<const ReplayPanelScreen*>(CurrentScreen(2)) != nullptr;
+}
+
 // Keeping one
 
 static void SaveAs(const std::string& name)

@@ -206,18 +206,26 @@ TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
     HostSession(Session::Kind::SplitScreen, 0);
     session->riders = {{.player = session->here->players[0].id, .driver = session->here->id}};
     race->isShared = true;
-    race->start = {.step = StartStep::Racing};
-    for (const auto& bike : race->bikes)
-        bike->entry.rider = BikeEntry::Rider::HumanNet;
-    session->here->state = PeerState::Rides;
-    UpdateRacePages();
-    EXPECT_TRUE(CurrentScreen(2));
-    EXPECT_FALSE(race->Ends());
-    ShowRaceExitScreen();
-    session->here->state = PeerState::Lobby;
-    UpdateRacePages();
-    EXPECT_TRUE(race->Ends());
-    EXPECT_FALSE(IsPageShown()) << "whatever he was asked";
+    for (const StartStep step : {StartStep::Racing, StartStep::PeopleFinished})
+    {
+        race->Reset();
+        UpdateRacePages();
+        race->start = {.step = step};
+        for (const auto& bike : race->bikes)
+            bike->entry.rider = BikeEntry::Rider::HumanNet;
+        session->here->state = PeerState::Rides;
+        UpdateRacePages();
+        if (step == StartStep::PeopleFinished) // the results are there
+            Press({Down, A});                  // he goes on watching
+        EXPECT_TRUE(IsSpectatePanelShown());
+        UpdateRacePages();
+        EXPECT_FALSE(race->Ends());
+        ShowRaceExitScreen();
+        session->here->state = PeerState::Lobby;
+        UpdateRacePages();
+        EXPECT_TRUE(race->Ends());
+        EXPECT_FALSE(IsPageShown()) << "whatever he was asked";
+    }
     LeaveSession();
 }
 
