@@ -67,7 +67,7 @@ void Session::UpdateLocalPeer(PeerState state)
     if (here->IsThere())
         here->state = state;
     if (!IsRacing(state))
-        here->lobbyMark = selectedPeer != 0 && selectedPeer == here->id ? 3 : here->spectates;
+        here->lobbyMark = selectedPeer != 0 && selectedPeer == here->id ? 3 : declined;
     for (int i = 0; i < here->playerCount; ++i)
     {
         NetPlayer& player = here->players[size_t(i)];
@@ -322,6 +322,7 @@ void Session::Poll(PeerState state)
     for (const auto& peer : peers)
         if (!peer->outgoing.IsEmpty())
             traffic.Flush(*peer);
-    if (!IsRacing(host->state) || IsRacing(here->state))
+    const bool isRaceOn = IsRacing(host->state) || host->state == PeerState::EntersRace;
+    if (!isRaceOn || IsRacing(here->state))
         declined = false;
 }

@@ -56,7 +56,8 @@ std::vector<const NetPeer*> SessionData::FindMissingRiders() const
 {
     std::vector<const NetPeer*> missing;
     for (const auto& peer : peers)
-        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && Rides(*peer))
+        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && peer->lobbyMark == 0 &&
+            Rides(*peer))
             missing.push_back(peer.get());
     return missing;
 }

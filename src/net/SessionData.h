@@ -54,7 +54,7 @@ struct NetPeer
     uint16_t id = 0; ///< a multiple of 4; 0: not known yet
     PeerState state = PeerState::None;
     bool spectates = false; ///< its players get no bikes in the next race
-    int lobbyMark = 0;      ///< 3: it is the selected peer, else `spectates`
+    int lobbyMark = 0;      ///< 3: it is the selected peer; 1: its players stay away from the race that is on
     int playerCount = 0;
     std::array<NetPlayer, mostPeerPlayers> players;
     NetAddress address;

@@ -157,6 +157,38 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     EXPECT_GT(party[2].progress.progress, 0);
 }
 
+TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
+{
+    Party party(2);
+    party.JoinAll();
+    party.Run(400);
+    party.machines[2]->state = PeerState::Menus;
+    party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
+    party.Run(100);
+    party[2].Answer(false);
+    party.Run(100);
+    for (const int machine : {0, 1})
+        party.machines[size_t(machine)]->state = PeerState::BeforeStart;
+    party.Run(100);
+    EXPECT_TRUE(party[0].FindMissingRiders().empty());
+    EXPECT_TRUE(party[1].FindMissingRiders().empty());
+    EXPECT_TRUE(party[2].declined) << "he may still come";
+
+    party[2].Answer(true);
+    party.Run(100);
+    EXPECT_EQ(party[0].FindMissingRiders().size(), 1u);
+    party[2].Answer(false);
+    party.Run(100);
+    for (const auto& machine : party.machines)
+        machine->state = PeerState::Lobby;
+    party.Run(5);
+    party[0].StartRace();
+    party.Run(100);
+    EXPECT_EQ(party[2].call, Session::Call::Start) << "the next one counts on him again";
+    EXPECT_TRUE(party[0].Rides(*party[0].FindPeer(party[2].here->id)));
+}
+
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
 {
     RaceParty party(7);
