@@ -307,8 +307,9 @@ static void DrawStartLine(const MapSpot& spot)
     DrawOutlinedLine(spot.at - across, spot.at + across, {0.0010f, 0.0008f, paper, clear, clear});
 }
 
-/// The free place for a plate that is nearest to where it belongs.
-static Box2 FindRoom(const Point2& wanted, const Point2& half, const std::vector<Box2>& taken)
+/// The free place on the map for a plate that is nearest to where it belongs.
+static Box2 FindRoom(const Point2& wanted, const Point2& half, const Box2& map,
+                     const std::vector<Box2>& taken)
 {
     constexpr float step = 0.004f, gap = 0.0015f;
     constexpr int ways = 16;
@@ -316,7 +317,9 @@ static Box2 FindRoom(const Point2& wanted, const Point2& half, const std::vector
         for (int i = 0; i < ways; ++i)
         {
             const float angle = float(i) / ways * 2 * std::numbers::pi_v<float>;
-            const Point2 at = wanted + Point2{std::cos(angle), std::sin(angle)} * away;
+            const Point2 free = wanted + Point2{std::cos(angle), std::sin(angle)} * away;
+            const Point2 at{std::clamp(free.x, map.min.x + half.x, map.max.x - half.x),
+                            std::clamp(free.y, map.min.y + half.y, map.max.y - half.y)};
             const Box2 box{at - half, at + half};
             const auto overlaps = [&](const Box2& other)
             {
@@ -329,7 +332,8 @@ static Box2 FindRoom(const Point2& wanted, const Point2& half, const std::vector
 }
 
 /// A plate with each player's place. Those of riders who are close together stand side by side.
-static void DrawPlayersOnMap(const std::vector<Point2>& line, const std::vector<MapRider>& riders)
+static void DrawPlayersOnMap(const std::vector<Point2>& line, const Box2& map,
+                             const std::vector<MapRider>& riders)
 {
     constexpr float halfHeight = 0.011f;
     std::vector<Box2> plates;
@@ -339,7 +343,7 @@ static void DrawPlayersOnMap(const std::vector<Point2>& line, const std::vector<
             continue;
         const std::string place = std::to_string(i + 1);
         const Point2 half{std::max(halfHeight, Width(place, label) / 2 + 0.005f), halfHeight};
-        plates.push_back(FindRoom(FindOnMap(line, riders[i].along).at, half, plates));
+        plates.push_back(FindRoom(FindOnMap(line, riders[i].along).at, half, map, plates));
         DrawLeaning(plates.back(), red, digitSlope);
         Print(place, plates.back().min + half, label, paper, Middle);
     }
@@ -348,6 +352,7 @@ static void DrawPlayersOnMap(const std::vector<Point2>& line, const std::vector<
 void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float size,
              const std::vector<MapRider>& riders)
 {
+    const Point2 corner = Point2{1, 1} * (size / 2);
     for (Point2& p : line)
         p = centre + p * (size / 2);
     const auto band = [&](float halfWidth, float soft, const Colour& colour) {
@@ -362,7 +367,7 @@ void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float 
             DrawSign(SignRider, FindOnMap(line, riders[i].along).at, 0.0115f, {200, 208, 220});
     const auto isPlayer = [](const MapRider& rider) { return rider.player; };
     if (std::count_if(riders.begin(), riders.end(), isPlayer) > 1)
-        return DrawPlayersOnMap(line, riders);
+        return DrawPlayersOnMap(line, {centre - corner, centre + corner}, riders);
     for (const MapRider& rider : riders)
         if (rider.player)
         {

@@ -65,3 +65,17 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
         }
     }
 }
+
+TEST_F(RaceDisplayTest, PlacesOfPlayersStayOnTheirMap)
+{
+    const std::vector<Point2> corners{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    const Box2 frame{{0.41f, 0.315f}, {0.59f, 0.435f}};
+    for (const float along : {0.0f, 0.25f, 0.5f, 0.75f})
+    {
+        std::vector<MapRider> riders(20, {along, false});
+        for (size_t i = 16; i < riders.size(); ++i)
+            riders[i].player = true;
+        DrawUi([&] { DrawMap(corners, 0.375f, {0.5f, 0.375f}, 0.11f, riders); });
+        EXPECT_TRUE(LiesIn(Ink(), frame)) << "together at " << along;
+    }
+}
