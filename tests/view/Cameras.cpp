@@ -57,6 +57,7 @@ struct Cameras : testing::Test
 struct Film
 {
     int ticks = 0, unseen = 0, hidden = 0;
+    int sunk = 0;        ///< the edge of the road hid the wheels, or the land beside it
     float lowest = 1e9f; ///< the eye above the ground, metres
     float longestStep = 0,
           widestTurn = 0; ///< between two ticks of one shot: metres beyond the bike's way, and radians
@@ -73,6 +74,8 @@ struct Film
         ++ticks;
         unseen += ahead <= 0 || std::fabs(up) > half || std::fabs(aside) > half * 16 / 9;
         hidden += SegmentHitsWorld(bike.Middle() + Vector3{0, 0.5f, 0}, camera.position).has_value();
+        const auto land = SegmentHitsWorld(camera.position, bike.position + Vector3{0, 0.3f, 0});
+        sunk += land && land->plane.normal.y > 0.8f;
         if (const auto ground =
                 SegmentHitsWorld(camera.position + Vector3{0, 0.4f, 0}, camera.position - Vector3{0, 100, 0}))
             lowest = std::min(lowest, camera.position.y - ground->point.y);
@@ -108,16 +111,16 @@ TEST_F(Cameras, EveryModeFilmsLaps)
 {
     constexpr int clear = SeesBike | NothingBetween;
     constexpr ModeRow rows[] = {
-        {CameraChaseNear, clear, 1, 0.2f, 0.1f},     {CameraChase, clear, 1, 0.2f, 0.1f},
-        {CameraChaseFar, clear, 1.5f, 0.2f, 0.1f},   {CameraCockpit, 0, 0.2f, 0.2f, 0.15f},
-        {CameraScreen, 0, 0.2f, 0.2f, 0.15f},        {CameraCrash, NothingBetween, 0.1f, 0.5f, 0.2f},
-        {CameraTrackside, SeesBike, 1, 0.1f, 0.2f},  {CameraHelicopter, clear, 8, 1.1f, 0.1f},
-        {CameraTolm, SeesBike, 0.3f, 0.3f, 0.2f},    {CameraRear, clear, 1, 0.2f, 0.1f},
-        {CameraMounted1, clear, 0.2f, 0.2f, 0.15f},  {CameraMounted2, clear, 0.2f, 0.2f, 0.15f},
-        {CameraMounted3, clear, 0.2f, 0.3f, 0.2f},   {CameraMounted4, clear, 0.2f, 0.3f, 0.2f},
-        {CameraMounted5, clear, 0.2f, 0.2f, 0.15f},  {CameraMounted6, clear, 0.2f, 0.2f, 0.15f},
-        {CameraFrontWheel, 0, 0.1f, 0.2f, 0.15f},    {CameraRearWheel, 0, 0.1f, 0.2f, 0.15f},
-        {CameraOrvel, 0, 1, 0.01f, 0.01f},           {CameraOrbit, SeesBike, 0.2f, 0.2f, 0.15f}};
+        {CameraChaseNear, clear, 1, 0.2f, 0.1f},    {CameraChase, clear, 1, 0.2f, 0.1f},
+        {CameraChaseFar, clear, 1.5f, 0.2f, 0.1f},  {CameraCockpit, 0, 0.2f, 0.2f, 0.15f},
+        {CameraScreen, 0, 0.2f, 0.2f, 0.15f},       {CameraCrash, NothingBetween, 0.1f, 0.5f, 0.2f},
+        {CameraTrackside, SeesBike, 1, 0.1f, 0.2f}, {CameraHelicopter, clear, 8, 1.1f, 0.1f},
+        {CameraTolm, SeesBike, 0.3f, 0.3f, 0.2f},   {CameraRear, clear, 1, 0.2f, 0.1f},
+        {CameraMounted1, clear, 0.2f, 0.2f, 0.15f}, {CameraMounted2, clear, 0.2f, 0.2f, 0.15f},
+        {CameraMounted3, clear, 0.2f, 0.3f, 0.2f},  {CameraMounted4, clear, 0.2f, 0.3f, 0.2f},
+        {CameraMounted5, clear, 0.2f, 0.2f, 0.15f}, {CameraMounted6, clear, 0.2f, 0.2f, 0.15f},
+        {CameraFrontWheel, 0, 0.1f, 0.2f, 0.15f},   {CameraRearWheel, 0, 0.1f, 0.2f, 0.15f},
+        {CameraOrvel, 0, 1, 0.01f, 0.01f},          {CameraOrbit, SeesBike, 0.2f, 0.2f, 0.15f}};
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
         StartRace(track, 6);
@@ -146,6 +149,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             SCOPED_TRACE(std::string(track) + ", mode " + std::to_string(row.mode));
             EXPECT_LT(film.unseen, row.wishes & SeesBike ? film.ticks / 50 : film.ticks + 1);
             EXPECT_LE(film.hidden, row.wishes & NothingBetween ? film.ticks / 200 : film.ticks);
+            EXPECT_LE(film.sunk, row.wishes & SeesBike ? film.ticks / 200 : film.ticks);
             EXPECT_GT(film.lowest, row.lowest);
             EXPECT_LT(film.longestStep, row.longestStep);
             EXPECT_LT(film.widestTurn, row.widestTurn);

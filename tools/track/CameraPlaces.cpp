@@ -41,6 +41,20 @@ bool CameraPlaces::IsFenced(const Vector3& from, const Vector3& to) const
     return false;
 }
 
+/// Rays go through the ground, as it throws no shadows; but a road that leans into its corner hides wheels behind its edge.
+bool CameraPlaces::IsBehindGround(const Vector3& from, const Vector3& to) const
+{
+    constexpr int steps = 12;
+    for (int i = 1; i < steps; ++i)
+    {
+        const Vector3 place = from + (to - from) * (float(i) / steps);
+        const Course::Nearest road = course.Find(place);
+        if (land.Ground(road.along, road.right).y > place.y)
+            return true;
+    }
+    return false;
+}
+
 double CameraPlaces::Overlooks(const Vector3& place, double from, double to) const
 {
     constexpr float rider = 1;
@@ -119,8 +133,8 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
             sum -= 1; // a shot in which something stands before the rider is spoilt
             continue;
         }
-        constexpr float toWheels = 0.6f;
-        const double shown = Sees(place, rider.place - Vector3{0, toWheels, 0}) ? 1 : 0.5;
+        const Vector3 wheels = rider.place - Vector3{0, 0.8f, 0};
+        const double shown = Sees(place, wheels) && !IsBehindGround(place, wheels) ? 1 : 0.5;
         sum += shown + 0.25 * front - 0.4 * std::max(turn - 0.9, 0.0) - 0.004 * std::max(distance - 60, 0.0);
     }
     return sum / double(riders.size());

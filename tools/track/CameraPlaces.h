@@ -38,6 +38,7 @@ private:
     };
     bool Sees(const Vector3& from, const Vector3& to) const;
     bool IsFenced(const Vector3& from, const Vector3& to) const;
+    bool IsBehindGround(const Vector3& from, const Vector3& to) const;
     /// How much of a stretch of road a place overlooks, from 0 to 1.
     double Overlooks(const Vector3& place, double from, double to) const;
     double Openness(const Vector3& place, const Vector3& target) const;
