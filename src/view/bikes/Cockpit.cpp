@@ -114,7 +114,8 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
 void Cockpit::Draw(const RaceBike& bike)
 {
     mesh.BindExternal(BikeFiles::LeathersSlot, LeathersOf(bike));
-    const uint32_t word = FullMipFilter | AlphaAtLeast(1) | bikeView.aniso.GetStateBits();
+    // In thick spray fog begins behind the eyes; gloves and instruments are before it.
+    const uint32_t word = FullMipFilter | AlphaAtLeast(1) | NoFog | bikeView.aniso.GetStateBits();
     const Transform frame = FrameOf(bike);
     const StageFunction paint =
         LightSetup::Instance().SetupBikeLighting({.position = bike.pose.position,
