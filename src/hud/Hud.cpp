@@ -235,7 +235,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     r.timeLeft = TimeLeft(bike);
     r.points = PointsOf(bike);
-    r.stunt = r.points < 0 ? RaceReadings::Stunt() : ReadStunt(bike.stunts);
+    r.stunt = raceSettings.scoring == Scoring::Stunt ? ReadStunt(bike.stunts) : RaceReadings::Stunt();
     r.gear = bike.pose.displayGear;
     r.speed = std::max(int(std::lround(bike.pose.displaySpeed)), 0);
     r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);
