@@ -84,8 +84,7 @@ static Polygons WheelsAloft(const MeshModel& model)
 /// that count: what is dark only in a gap beside a large panel must not darken half of the panel.
 static void Shade(MeshModel& model, const Daylight& daylight)
 {
-    constexpr float inside = 0.020f; // metres into each triangle
-    constexpr int enough = 6;        // triangles for a vertex
+    constexpr int enough = 6; // triangles for a vertex
     struct Sample
     {
         Vector3 place, normal;
@@ -109,6 +108,8 @@ static void Shade(MeshModel& model, const Daylight& daylight)
             Vector3 way = vertex.position * -1;
             for (size_t k = i / 3 * 3; k < i / 3 * 3 + 3; ++k)
                 way += piece.vertices[piece.corners[k]].position * (1 / 3.0f);
+            // Metres into each triangle. Forks end far inside the dark tubes that they slide in.
+            const float inside = piece.group == Forks ? 0.100f : 0.020f;
             const float step = std::min(0.6f, inside / std::max(Vec3Length(way), 1e-6f));
             own.push_back(samples.size());
             samples.push_back({vertex.position + way * step, vertex.normal, IsWheel(piece), 0});
@@ -225,8 +226,8 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
     };
     const float paintCare = bike.HasOutline("lamp") ? 1 : 2; // a number on the nose bends with it
     for (const auto& [group, wrapping] :
-         {Group{Body, {0.010f, 0.014f, 1000, paintCare}}, Group{Handlebars, {0.006f, 0.010f, 100}},
-          Group{Forks, {0.008f, 0.008f, 400}}, Group{Swingarm, {0.010f, 0.012f, 180}}})
+         {Group{Body, {0.010f, 0.014f, 1000, paintCare}}, Group{Handlebars, {0.006f, 0.010f, 250}},
+          Group{Forks, {0.008f, 0.008f, 250}}, Group{Swingarm, {0.010f, 0.012f, 180}}})
     {
         const BikeParts moved = Take(parts, [group](const auto& part) { return part.group == group; });
         model.AddWrapped(WrapVisibly(moved, wrapping), moved, group);

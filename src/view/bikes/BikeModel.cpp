@@ -112,16 +112,6 @@ static float SteeringAngle(const RaceBike& bike)
     return isRiddenHere ? -steer * bikeView.steerFactor : 0;
 }
 
-/// Shortens what lies below a point along an axis, so that its lower end moves by `way`.
-static Transform PressTogether(const Vector3& top, const Vector3& axis, float length, float way)
-{
-    const float share = way / length;
-    Matrix3 press;
-    for (int i = 0; i < 3; ++i)
-        press.row[i] += axis * (axis[i] * share);
-    return {press, top - top * press};
-}
-
 BikeParts PlaceParts(const RaceBike& bike)
 {
     const BikePose& pose = bike.pose;
@@ -130,16 +120,15 @@ BikeParts PlaceParts(const RaceBike& bike)
     BikeParts parts;
     parts.body = FrameOf(bike);
 
-    // The front wheel moves along the forks, as far up as the suspension says.
+    // The front wheel slides in the tubes that the bars hold, as far up as the suspension says.
     const Vector3 &top = points[BikeShape::SteeringTop], &axle = points[BikeShape::FrontAxle];
     const Vector3 down = Vec3Normalise(points[BikeShape::SteeringBottom] - top);
-    const float way = (pose.wheelPoints[0].y - axle.y) / std::min(down.y, -0.1f);
+    const Vector3 way = down * ((pose.wheelPoints[0].y - axle.y) / std::min(down.y, -0.1f));
     const Transform steer = TurnAround(top, -down, SteeringAngle(bike));
-    const Transform press = PressTogether(top, down, std::max(Dot(axle - top, down), 0.1f), way);
     parts.bars = MultiplyTransform(steer, parts.body);
-    parts.forks = Matrix4FromTransform(MultiplyTransform(press, parts.bars));
+    parts.forks = MultiplyTransform({{}, way}, parts.bars);
     Transform roll = TurnAround(axle, spinAxis, pose.wheelAngles[0]);
-    roll.translation += down * way;
+    roll.translation += way;
     parts.frontWheel = MultiplyTransform(roll, parts.bars);
 
     // The rear wheel moves around the pivot of its arm.
@@ -233,7 +222,7 @@ static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t
         }
         if (draw.forks)
         {
-            SetWorldMatrix(parts.forks);
+            SetWorldFromFrame(parts.forks);
             mesh.Draw(BikeShape::Forks, painted, record.level);
         }
         if (draw.swingarm)

@@ -31,11 +31,10 @@ struct BikeShape : BikeFiles
 /// The sheet of parts that all bikes of a class share, without its ending.
 std::string FindPartsName(int model);
 
-/// How the parts of a bike stand in the world. Forks are pressed together, so they are no mere frame.
+/// How the parts of a bike stand in the world.
 struct BikeParts
 {
-    Transform body, bars, swingarm, frontWheel, rearWheel;
-    Matrix4 forks;
+    Transform body, bars, forks, swingarm, frontWheel, rearWheel;
 };
 
 /// Of every bike of the race, with what they share.
