@@ -241,7 +241,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);
     const GPBike& body = bike.physics->body;
     r.revs = (bike.pose.displayRevs - body.minRevs) / std::max(body.handling.maxRevs - body.minRevs, 1.0f);
-    r.showEngine = !camera.IsOnBike() || camera.mode == CameraScreen;
+    r.showEngine = camera.target == &bike && (!camera.IsOnBike() || camera.mode == CameraScreen);
     ReadRivals(bike, r);
     ReadSector(w);
 }
@@ -291,7 +291,9 @@ void UpdateRaceDisplay()
     for (const Camera& camera : cameras)
     {
         WatchedBike& w = watched[size_t(camera.viewIndex)];
-        if (w.bike != camera.target)
+        // Behind the finish everybody sees the winner, but reads how the own race ended.
+        const bool hasFinished = w.bike && w.bike->IsHere() && w.bike->HasFinished() && !firstCameraAlone;
+        if (w.bike != camera.target && !hasFinished)
         {
             w = {.bike = camera.target};
             if (w.bike)
