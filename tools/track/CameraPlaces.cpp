@@ -130,7 +130,7 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
         const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
         if (!Sees(place, rider.place) || IsFenced(place, rider.place))
         {
-            sum -= 1; // a shot in which something stands before the rider is spoilt
+            sum -= 2; // a shot in which something stands before the rider is spoilt
             continue;
         }
         const Vector3 wheels = rider.place - Vector3{0, 0.8f, 0};
