@@ -64,8 +64,11 @@ void Session::Leave()
 
 void Session::UpdateLocalPeer(PeerState state)
 {
+    const bool wasOnGrid = here->state == PeerState::BeforeStart;
     if (here->IsThere())
         here->state = state;
+    const bool isRaceOn = IsRacing(host->state) || host->state == PeerState::EntersRace;
+    declined = (declined || (wasOnGrid && !mustLeaveRace)) && isRaceOn && !IsRacing(state);
     if (!IsRacing(state))
         here->lobbyMark = selectedPeer != 0 && selectedPeer == here->id ? 3 : declined;
     for (int i = 0; i < here->playerCount; ++i)
@@ -322,7 +325,4 @@ void Session::Poll(PeerState state)
     for (const auto& peer : peers)
         if (!peer->outgoing.IsEmpty())
             traffic.Flush(*peer);
-    const bool isRaceOn = IsRacing(host->state) || host->state == PeerState::EntersRace;
-    if (!isRaceOn || IsRacing(here->state))
-        declined = false;
 }

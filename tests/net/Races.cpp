@@ -189,6 +189,37 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
     EXPECT_TRUE(party[0].Rides(*party[0].FindPeer(party[2].here->id)));
 }
 
+TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    const auto leave = [&](int machine)
+    {
+        party.machines[size_t(machine)]->state = PeerState::Loading;
+        party.Run(100);
+        party[machine].LeaveRace();
+        party.machines[size_t(machine)]->state = PeerState::Lobby;
+        party.Run(100);
+    };
+    for (const auto& machine : party.machines)
+        machine->state = PeerState::BeforeStart;
+    party.Run(100);
+    leave(2);
+    EXPECT_TRUE(party[0].FindMissingRiders().empty());
+    EXPECT_TRUE(party[1].FindMissingRiders().empty());
+    EXPECT_TRUE(party[2].declined) << "he may come back";
+
+    leave(0);
+    party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
+    party.Run(100);
+    EXPECT_TRUE(party[1].mustLeaveRace);
+    leave(1);
+    EXPECT_EQ(party[0].FindMissingRiders().size(), 2u) << "they are on their way to the next one";
+}
+
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
 {
     RaceParty party(7);
