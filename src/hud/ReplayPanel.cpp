@@ -21,7 +21,7 @@ using namespace look;
 /// In the order in which up and down go through them.
 static constexpr int watchingCameras[] = {
     CameraTolm,     CameraTrackside, CameraHelicopter, CameraChaseNear, CameraChase,    CameraChaseFar,
-    CameraCockpit,  CameraScreen,    CameraFrontWheel, CameraRearWheel, CameraMounted1, CameraMounted2,
+    CameraCockpit,  CameraLeaned,    CameraFrontWheel, CameraRearWheel, CameraMounted1, CameraMounted2,
     CameraMounted3, CameraMounted4,  CameraMounted5,   CameraMounted6,  CameraCrash};
 constexpr int cameraCount = int(std::size(watchingCameras));
 

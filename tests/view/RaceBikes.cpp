@@ -212,6 +212,31 @@ TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
     EXPECT_GT(Count(isLit), dim + 20);
 }
 
+TEST_F(RaceBikes, RidersSeeTheirHandsAndInstruments)
+{
+    RaceBike& bike = *Start().bikes[0];
+    for (const int mode : {CameraCockpit, CameraLeaned})
+    {
+        Camera camera;
+        camera.mode = mode;
+        camera.target = &bike;
+        camera.position = bike.pose.position + bike.pose.up * 1.15f - bike.pose.heading * 0.6f;
+        camera.forward = bike.pose.heading;
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear({.clearColour = true, .clearDepth = true, .colour = 0xFF0000FF});
+            SetPerspectiveProjection(1.3f, 1, false, 0.1f, 100);
+            SetCameraView(camera.position, camera.position + camera.forward, bike.pose.up);
+            RankBikes(camera);
+            DrawBikes(camera, SolidBikes);
+        }
+        Keep(target.surface);
+        SavePictureAs("RaceBikes.Cockpit" + std::to_string(mode));
+        EXPECT_GT(Count([](int red, int, int blue) { return blue < 200 || red > 60; }), 20000) << mode;
+    }
+}
+
 TEST_F(RaceBikes, NamesStandWhileRidersRide)
 {
     static int printed;

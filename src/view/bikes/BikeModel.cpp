@@ -258,7 +258,7 @@ static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t
 
 void DrawBikes(const Camera& camera, BikeGroup group)
 {
-    if (group == SolidBikes && camera.mode == CameraCockpit && camera.target)
+    if (group == SolidBikes && camera.IsOnBike() && camera.target)
         models->cockpit.Draw(*camera.target);
     const uint32_t usual = FullMipFilter | bikeView.aniso.GetStateBits();
     for (const DetailRecord& record : detailLists.bikes)
@@ -345,7 +345,7 @@ void DrawWindscreens(const Camera& camera)
                 record->level >= 0 && record->windscreenLevel > 0 && !IsSeeThrough(bike))
                 bikeView.cockpit ? models->cockpit.DrawWindscreen(bike) : DrawWindscreen(bike, *record);
     SetWorldMatrix({});
-    if (camera.mode == CameraCockpit && camera.target)
+    if (camera.IsOnBike() && camera.target)
         models->cockpit.DrawWindscreen(*camera.target);
 }
 

@@ -222,7 +222,7 @@ void Camera::Solve(const FilmedBike& bike)
     case CameraChaseFar:
         return SolveChase(bike);
     case CameraCockpit:
-    case CameraScreen:
+    case CameraLeaned:
         return SolveCockpit(bike);
     case CameraCrash:
         return SolveCrash(bike);
@@ -372,7 +372,7 @@ static LightColour TintOf(int mode)
     switch (mode)
     {
     case CameraCockpit:
-    case CameraScreen:
+    case CameraLeaned:
         return {0.95f, 1, 1.1f};
     case CameraHelicopter:
         return {0.9f, 0.9f, 1};

@@ -38,7 +38,7 @@ void Camera::CycleViewMode()
     case CameraCockpit:
         requestedMode = mode + 1;
         break;
-    case CameraScreen:
+    case CameraLeaned:
         requestedMode = CameraFrontWheel;
         break;
     case CameraFrontWheel:
@@ -150,7 +150,7 @@ static bool LooksBack(int mode)
 }
 static bool LooksAhead(int mode)
 {
-    return mode <= CameraScreen || (IsMounted(mode) && !LooksBack(mode));
+    return mode <= CameraLeaned || (IsMounted(mode) && !LooksBack(mode));
 }
 
 constexpr int none = -1; ///< no other mode
@@ -173,7 +173,7 @@ static int DrawShot()
         int limit, mode;
     };
     static constexpr Shot shots[] = {{16, CameraHelicopter}, {48, CameraTolm},       {64, CameraCockpit},
-                                     {72, CameraScreen},     {96, CameraFrontWheel}, {112, CameraRearWheel},
+                                     {72, CameraLeaned},     {96, CameraFrontWheel}, {112, CameraRearWheel},
                                      {128, CameraMounted1},  {144, CameraMounted2},  {160, CameraMounted3},
                                      {176, CameraMounted4},  {192, CameraMounted5},  {208, CameraMounted6},
                                      {224, CameraCrash}};

@@ -90,7 +90,7 @@ static void FollowPlayer(Camera& camera)
     const Input& controls = bike.controls;
     const bool looksBack = controls.buttons & ButtonGlanceBack;
     const auto fromBike = [](int mode)
-    { return mode == CameraCockpit || mode == CameraScreen || mode == CameraFrontWheel; };
+    { return mode == CameraCockpit || mode == CameraLeaned || mode == CameraFrontWheel; };
     if (bike.pose.crashTimer > raceBikeTweaks.crashCameraDelay)
     {
         if (camera.mode != CameraCrash)

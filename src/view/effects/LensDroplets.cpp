@@ -278,7 +278,7 @@ static bool HasDrops(const Camera& camera)
 
 bool RainsOnWindscreen(const Camera& camera)
 {
-    return HasDrops(camera) && camera.mode == CameraCockpit && camera.seen && scene.dropletsStencil &&
+    return HasDrops(camera) && camera.IsOnBike() && camera.seen && scene.dropletsStencil &&
            currentMode.stencilBits > 0;
 }
 

@@ -244,7 +244,7 @@ static void UpdateRain()
     }
     const Camera& camera = cameras.front();
     const bool onBike =
-        camera.mode <= CameraScreen || (camera.mode >= CameraRear && camera.mode <= CameraRearWheel);
+        camera.mode <= CameraLeaned || (camera.mode >= CameraRear && camera.mode <= CameraRearWheel);
     const float volume = cameras.size() == 1 && onBike && camera.target ? TunnelDamping(*camera.target) : 1;
     for (const Side side : sides)
         around.rain[side].Play(
