@@ -85,6 +85,29 @@ TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
     }
 }
 
+/// Also where nothing is mirrored in it: for those who share a screen.
+TEST_F(DrawnTracks, TheSeaIsAsBrightAsTheDay)
+{
+    int blue[2];
+    for (const bool rains : {false, true})
+    {
+        const TrackModel track(*road, rains ? Weather::Rainy : Weather::Sunny);
+        Draw(
+            [&]
+            {
+                Camera camera;
+                camera.position = {3500, 50, 3500};
+                ApplyFogState(1000, 2000);
+                SetPerspectiveProjection(1, 1, false, 0.2f, 2900);
+                SetCameraView(camera.position, camera.position - Vector3{0, 10, 0}, {0, 0, 1});
+                DrawTrackSecondLayers(track, camera);
+            });
+        blue[rains] = int(Pixel(Size / 2, Size / 2) & 0xFF);
+    }
+    EXPECT_GT(blue[false], 50);
+    EXPECT_LT(blue[true], blue[false] * 3 / 4);
+}
+
 TEST_F(DrawnTracks, NearSectorsAreFineAndNoneIsMissing)
 {
     TrackModel track(*road, Weather::Sunny);

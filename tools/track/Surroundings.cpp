@@ -177,7 +177,8 @@ static void WriteLightMaps(const fs::path& folder, const std::string& name, cons
 }
 
 /// The model of the sea: its surface is only a sign that there is one; the floor is what split screens see.
-static void WriteSea(const fs::path& folder, const std::string& name, const Circuit& circuit)
+static void WriteSea(const fs::path& folder, const std::string& name, const Circuit& circuit,
+                     const Vector3& sun)
 {
     MeshModel model;
     model.groupCount = 3;
@@ -194,19 +195,26 @@ static void WriteSea(const fs::path& folder, const std::string& name, const Circ
                 return Pixel{Mix(Hex(0x15465F), Hex(0x276679), 0.5f + 0.45f * swell) * light};
             });
         const int picture = model.AddTexture(MakeTextureFile(deep.ToImage(), {}));
-        const auto corner = [](float x, float z, float y)
+        const Tint sunny = Light({sun.y, 1, 0}, 0);
+        const auto corner = [&](float x, float z, float y)
         {
             MeshVertex vertex;
             vertex.position = {x, y, z};
             vertex.normal = {0, 1, 0};
             vertex.texture[0] = vertex.texture[1] = {x / 40, z / 40};
+            for (int weather = 0; weather < weathers; ++weather)
+            {
+                const Tint day = Light({sun.y, 1, 0}, weather);
+                vertex.colours[weather] =
+                    PackLight({day.red / sunny.red, day.green / sunny.green, day.blue / sunny.blue});
+            }
             return vertex;
         };
         constexpr float far = 4000, low = -0.4f; // so that the floor ends where the surf does
         model.AddPiece({.flags = 1, .layers = {{picture}, {picture}}}, 0)
             .AddTriangle(corner(-1, -1, 0), corner(1, -1, 0), corner(0, 1, 0));
         MeshPiece& floor = model.AddPiece(
-            {.flags = 1, .layers = {{picture, STAGE_GLASS | STAGE_FOG}, {picture, STAGE_GLASS}}}, 1);
+            {.flags = weathers, .layers = {{picture, STAGE_GLASS | STAGE_FOG}, {picture, STAGE_GLASS}}}, 1);
         for (float x = -far; x < far; x += 1000)
             for (float z = -far; z < far; z += 1000)
                 floor.AddQuad(corner(x, z, low), corner(x + 1000, z, low), corner(x + 1000, z + 1000, low),
@@ -298,6 +306,6 @@ void WriteSurroundings(const fs::path& folder, const std::string& name, const Ci
     Save(folder / (name + ".bike_reflection"), mirrored);
     Save(folder / (name + ".glass_reflection"), mirrored);
     WriteLightMaps(folder, name, land, rays, sun);
-    WriteSea(folder, name, circuit);
+    WriteSea(folder, name, circuit, sun);
     WriteSettings(folder, name, fs::path(circuit.path).parent_path() / "../../effects", sky, sun);
 }
