@@ -204,21 +204,26 @@ static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3&
     {
         float way, share;
     } rings[] = {{0, 1}, {0.3f, 0.8f}, {0.55f, 0.42f}, {0.8f, 0.1f}, {1, 0}};
-    const auto corner = [&](size_t ring, int number) -> BatchVertex16
+    BatchVertex16 places[std::size(rings)][corners + 1]; // each is a corner of up to six triangles
+    for (int i = 0; i <= corners; ++i)
     {
-        const float angle = float(number) * turn;
+        const float angle = float(i) * turn;
         const Vector3 side = ahead * std::cos(angle) + aside * std::sin(angle);
-        const Vector3 place = middle + side * rings[ring].way;
-        // Before the road, and where it is in the picture.
-        return {place + Vec3Normalise(eye - place) * lift,
-                PackColour(0, 0, 0, uint8_t(strength * rings[ring].share))};
-    };
+        for (size_t ring = 0; ring < std::size(rings); ++ring)
+        {
+            const Vector3 place = middle + side * rings[ring].way;
+            // Before the road, and where it is in the picture.
+            places[ring][i] = {place + Vec3Normalise(eye - place) * lift,
+                               PackColour(0, 0, 0, uint8_t(strength * rings[ring].share))};
+        }
+    }
     for (size_t ring = 1; ring < std::size(rings); ++ring)
         for (int i = 0; i < corners; ++i)
         {
-            QueueColouredTriangle({corner(ring - 1, i), corner(ring, i), corner(ring, i + 1)});
+            const auto &inner = places[ring - 1], &outer = places[ring];
+            QueueColouredTriangle({inner[i], outer[i], outer[i + 1]});
             if (ring > 1)
-                QueueColouredTriangle({corner(ring - 1, i), corner(ring, i + 1), corner(ring - 1, i + 1)});
+                QueueColouredTriangle({inner[i], outer[i + 1], inner[i + 1]});
         }
 }
 
