@@ -4,17 +4,15 @@
 #include "render/TextureFiles.h"
 
 #include <fstream>
-#include <iterator>
 #include <stdexcept>
 
 std::vector<std::byte> ReadBytes(const std::filesystem::path& path)
 {
     std::ifstream file(path, std::ios::binary);
-    if (!file)
+    std::vector<std::byte> bytes(file ? std::filesystem::file_size(path) : 0);
+    if (!file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
         throw std::runtime_error(path.string() + " can't be read");
-    const std::vector<char> text(std::istreambuf_iterator<char>(file), {});
-    const auto bytes = std::as_bytes(std::span(text));
-    return {bytes.begin(), bytes.end()};
+    return bytes;
 }
 
 static Image ReadPixels(Loader& loader, const TextureHeader& header)
