@@ -122,7 +122,7 @@ struct SessionData
     std::vector<RosterEntry> CollectRoster(int flags) const;
 
     bool Rides(const NetPeer& peer) const; ///< one of its players
-    /// Other machines whose players ride in this race, but are not on the grid yet.
+    /// Other machines that the grid waits for: their players ride in this race, aren't there yet, and don't stay away.
     std::vector<const NetPeer*> FindMissingRiders() const;
     /// The next race, or the one that is on, is a leg that decides a grid.
     bool IsQualifying() const;

@@ -62,7 +62,7 @@ public:
     LapTimes times;
     int laps = 3;             ///< to ride
     int position = 0;         ///< on the road, from 0; PlaceInRace is what players read
-    int result = -1;          ///< place by the race's scoring, from 0; kept once finished
+    int result = -1;          ///< the same, but by best laps or tag where they count; else kept once finished
     int hostResult = -1;      ///< the session's; it holds over the own count
     bool crossedLine = false; ///< in this tick, into a new lap
     /// A lap that ends in this tick is no best one. Mistakes before it have cost their time.
