@@ -213,7 +213,9 @@ public:
     void Ride(Race& race, RaceBike& bike)
     {
         const auto pedals = race.computerRiders.pedals;
+        const uint32_t previous = PlayerInputs[0].previous;
         rider.Ride(bike, PlayerInputs[0]);
+        PlayerInputs[0].previous = previous; // or nothing would count as pressed
         PlayerInputs[0].UpdateEdges(true);
         race.computerRiders.pedals = pedals;
     }
