@@ -151,9 +151,7 @@ static void ReadSector(WatchedBike& w)
 static int PointsOf(const RaceBike& bike)
 {
     const Scoring scoring = raceSettings.scoring;
-    return scoring == Scoring::Tag     ? ScaleTagScore(*race, bike.tagScore)
-           : scoring == Scoring::Stunt ? bike.stunts.total
-                                       : -1;
+    return scoring == Scoring::Tag ? TagPoints(bike) : scoring == Scoring::Stunt ? bike.stunts.total : -1;
 }
 
 static void ReadPlace(WatchedBike& w)

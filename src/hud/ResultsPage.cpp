@@ -64,7 +64,7 @@ static std::string ResultText(const Standing& standing, bool isFirst)
 {
     const Scoring scoring = raceSettings.scoring;
     if (scoring == Scoring::Tag)
-        return std::to_string(ScaleTagScore(*race, standing.bike->tagScore));
+        return std::to_string(TagPoints(*standing.bike));
     if (scoring == Scoring::Stunt)
         return std::to_string(ResolveNetworkScore(*standing.bike, uint32_t(standing.bike->stunts.total)));
     if (isFirst)

@@ -238,7 +238,10 @@ void GameRace::TakeWatched(int rider, int value, uint32_t now)
     RaceBike& bike = *race->FindBike(rider);
     LapTimes& times = bike.times;
     if (value < SectorResults)
+    {
         times.bestSplits[size_t(value)] = now;
+        race->track.RecordSplitBest(value, now, rider);
+    }
     else if (value == SectorResults)
         for (size_t i = 0; i < times.sectorResults.size(); ++i)
         {

@@ -148,6 +148,11 @@ uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
     return bike.race.isShared && bike.hostResult >= 0 ? uint32_t(bike.hostResult) : own;
 }
 
+int TagPoints(const RaceBike& bike)
+{
+    return int(ResolveNetworkScore(bike, uint32_t(ScaleTagScore(bike.race, bike.tagScore))));
+}
+
 /// Time and laps behind in one number that can be compared, as sessions exchange it.
 static uint32_t FinishWord(const RaceBike& bike)
 {
@@ -186,8 +191,8 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
         scoreB = FinishWord(b);
         break;
     case Scoring::Tag:
-        scoreA = -a.tagScore; // modes scale all scores alike
-        scoreB = -b.tagScore;
+        scoreA = -TagPoints(a);
+        scoreB = -TagPoints(b);
         break;
     case Scoring::Stunt:
         scoreA = -int64_t(ResolveNetworkScore(a, uint32_t(a.stunts.total)));

@@ -47,6 +47,7 @@ struct Account
     std::array<int32_t, mostRiders> results{};
     std::array<uint32_t, mostRiders> bestLaps{};
     std::array<uint32_t, mostRiders> points{};
+    std::array<int, mostRiders> places{}, tagPoints{}; ///< as its players read them
 };
 
 struct Letter
@@ -219,6 +220,8 @@ public:
         for (const auto& bike : race->bikes)
         {
             account.bestLaps[size_t(bike->index)] = bike->times.bestLapInRace;
+            account.places[size_t(bike->index)] = PlaceInRace(*bike);
+            account.tagPoints[size_t(bike->index)] = TagPoints(*bike);
             const GPBike& body = bike->physics->body;
             account.bikes[size_t(bike->index)] = {.shown = bike->pose.position,
                                                   .jumps = bike->jumps,

@@ -240,3 +240,33 @@ TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorLine)
     }
     EXPECT_GT(std::ranges::max(party.accounts[0].points), 0u);
 }
+
+/// Riders of equal strength come through the parts of the track in nearly equal times.
+TEST_F(RealRaces, AGameOfTagHasOneWinner)
+{
+    ExecuteConfigLine("net/bandwidth=1024");
+    sessionOptions.laps = 0;
+    sessionOptions.raceCount = 1;
+    sessionOptions.scoring = uint8_t(Scoring::Tag);
+    sessionOptions.tagMode = uint8_t(TagMode::KingOfTheHill);
+    sessionOptions.SetCurrentRace({.track = openTracks[1], .reversed = true});
+    RealParty party(4);
+    party.network.faults = {.delay = 6, .jitter = 2, .lossPercent = 5, .repeatPercent = 2};
+    party.Steps(1200);
+    party.Step(Order::StartRace);
+    party.Steps(4000);
+    for (const Account& account : party.accounts)
+        EXPECT_EQ(account.places, party.accounts[0].places) << "on the way";
+    const auto hasFinished = [](const Account& account) { return account.finished; };
+    for (int ticks = 0; ticks < 60 * 300 && !party.All(hasFinished); ++ticks)
+        party.Step();
+    ASSERT_TRUE(party.All(hasFinished));
+    party.Steps(300);
+    for (const Account& account : party.accounts)
+    {
+        EXPECT_EQ(account.places, party.accounts[0].places);
+        EXPECT_EQ(account.tagPoints, party.accounts[0].tagPoints);
+    }
+    EXPECT_GT(std::ranges::max(party.accounts[0].tagPoints), 0);
+    sessionOptions = {};
+}

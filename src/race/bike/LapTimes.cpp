@@ -180,10 +180,13 @@ void LapTimes::UpdateSplit(RaceBike& bike)
         return;
     const int ended = split % count;
     splitTime = uint32_t(clock) - uint32_t(splitStart); // it may have begun before the clock was set
-    if (bike.entry.IsPerson() && !bike.splitInvalid && !bike.entry.ghosted)
+    // Other machines tell the times of their players themselves: copies are some ticks early or late.
+    if (bike.IsHere() && !bike.splitInvalid && !bike.entry.ghosted)
+    {
         track.RecordSplitBest(ended, splitTime, bike.index);
-    if (ended < int(bestSplits.size()))
-        bestSplits[size_t(ended)] = std::min(bestSplits[size_t(ended)], splitTime);
+        if (ended < int(bestSplits.size()))
+            bestSplits[size_t(ended)] = std::min(bestSplits[size_t(ended)], splitTime);
+    }
     split = now;
     splitStart = clock;
     bike.lastSplitInvalid = bike.splitInvalid;
