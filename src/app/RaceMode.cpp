@@ -70,6 +70,8 @@ void RestartRace()
     if (!raceSetup.isReplay)
         raceSetup.seed = globalRandomState; // computer riders have another day
     race->Reset();
+    if (session)
+        session->RestartRace();
     ResetView();
     ResetRaceDisplay();
     ResetRaceSounds();

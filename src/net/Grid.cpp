@@ -184,6 +184,16 @@ void Grid::TakeResult(NetRider& rider, int32_t result, bool isOwn)
         AwardPoints();
 }
 
+void Grid::ForgetResults()
+{
+    for (NetRider& rider : session.riders)
+    {
+        rider.result = -1;
+        rider.isFinal = false;
+    }
+    AwardPoints();
+}
+
 /// Takes back what this race has given and gives it anew.
 void Grid::AwardPoints()
 {

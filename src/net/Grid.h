@@ -19,6 +19,7 @@ public:
     void AssignDrivers(bool forced);
     /// What the host knows itself is final.
     void TakeResult(NetRider& rider, int32_t result, bool isOwn);
+    void ForgetResults();
 
 private:
     void OrderRiders(const std::vector<NetRider>& last);

@@ -73,6 +73,8 @@ public:
     void AdvanceSeries();
     /// After the race's set-up: the clock begins anew.
     void EnterRace(RaceLink& link);
+    /// From its start, with the same riders. Only who plays without other machines can ask for it.
+    void RestartRace() { grid.ForgetResults(); }
     void LeaveRace() { race = nullptr; }
 
     // A line for the players of this machine only

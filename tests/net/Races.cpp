@@ -324,6 +324,36 @@ TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
     session = nullptr;
 }
 
+TEST_F(SessionRaces, ANewStartForgetsWhatWasReached)
+{
+    Party party(0);
+    party[0].StartRace();
+    session = &party[0];
+    SetUpSessionRace();
+    {
+        Race ridden(tracks[size_t(raceSetup.track)]);
+        JoinRaceToSession();
+        party.machines[0]->state = PeerState::Rides;
+        const auto riders = std::span(party[0].riders);
+        const auto own = std::ranges::find(riders, false, &NetRider::isComputer) - riders.begin();
+        RaceBike& winner = *ridden.bikes[size_t(own)];
+        winner.cursor.highestLap = winner.laps + 1;
+        winner.times.race = 5000;
+        party.Run(2);
+        const NetPlayer& player = party[0].here->players[0];
+        EXPECT_GT(player.points, 0u);
+
+        ridden.Reset();
+        party[0].RestartRace();
+        ridden.clock = 6000;
+        party.Run(2);
+        EXPECT_EQ(player.points, 0u);
+        EXPECT_FALSE(winner.HasFinished()) << "he is slower this time";
+        party[0].LeaveRace();
+    }
+    session = nullptr;
+}
+
 /// Sends what others have sent, and changes of it, under every number.
 class Stranger
 {
