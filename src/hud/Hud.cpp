@@ -239,7 +239,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     r.unit = LookupText(bike.showsKmh ? textKilometres : textMiles);
     const GPBike& body = bike.physics->body;
     r.revs = (bike.pose.displayRevs - body.minRevs) / std::max(body.handling.maxRevs - body.minRevs, 1.0f);
-    r.showEngine = camera.target == &bike && !camera.IsOnBike();
+    r.showEngine = camera.target == &bike && !camera.IsOnBike() && !bike.HasFinished();
     ReadRivals(bike, r);
     ReadSector(w);
 }
