@@ -122,6 +122,7 @@ static bool ControlLeaving()
              {&raceSettings.phases.umbrellaGirls, &raceSettings.phases.spinCamera,
               &raceSettings.phases.startingGrid})
             phase->SetAllowed(false);
+        RecordBestTimes(*race);
         RestartRace();
         return true;
     }

@@ -290,8 +290,17 @@ std::vector<Standing> ListStandings(const Race& race)
 
 // What remains of a race
 
+void RecordBestTimes(const Race& race)
+{
+    for (const auto& bike : race.bikes)
+        if (const int player = bike->data.LocalPlayer(); player >= 0)
+            GetPlayerProfile(player).RecordBestTimes(bike->data,
+                                                     bike->HasFinished() ? PlaceInRace(*bike) : -1);
+}
+
 void RecordRace(const Race& race, bool wasQuit)
 {
+    RecordBestTimes(race);
     std::vector<BikeOutcome> outcomes;
     for (const auto& bike : race.bikes)
     {
@@ -301,9 +310,6 @@ void RecordRace(const Race& race, bool wasQuit)
                             .finishTicks = int(times.race & 0x1FFFFFFF),
                             .lapsBehind = times.lapsDown,
                             .bestLap = times.bestLap > INT_MAX ? -1 : int(times.bestLap)});
-        if (const int player = bike->data.LocalPlayer(); player >= 0)
-            GetPlayerProfile(player).RecordBestTimes(bike->data,
-                                                     bike->HasFinished() ? PlaceInRace(*bike) : -1);
     }
     RecordRaceResults(outcomes, wasQuit);
 }

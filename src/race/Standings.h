@@ -44,5 +44,7 @@ std::vector<Standing> ListStandings(const Race& race);
 /// Players of one screen play for points among themselves.
 bool StandsInTable(const RaceBike& bike);
 
+/// Before the race begins anew: what the players have ridden stays theirs.
+void RecordBestTimes(const Race& race);
 /// When the race is left: best times and the career of everybody who plays here.
 void RecordRace(const Race& race, bool wasQuit);
