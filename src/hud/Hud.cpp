@@ -426,10 +426,14 @@ void DrawRaceDisplay()
     DrawMaps(views);
     const bool isStarting = IsAtLights() || display.lampsLit > 0 || display.goneSince < lampsShownFor;
     for (size_t i = 0; i < views.size(); ++i)
+    {
+        float messageEnd = 0;
         if (isStarting && display.lamp)
             DrawStartLights(views[i], display.lamp, display.lampsLit);
         else
-            DrawRaceMessages(int(i), views[i]);
+            messageEnd = DrawRaceMessages(int(i), views[i]);
+        DrawStunt(views[i], watched[i].readings.stunt, messageEnd);
+    }
     DrawLessonDisplay();
     FlushSpriteQueue();
     UiAlpha = 1;

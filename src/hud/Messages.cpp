@@ -212,16 +212,17 @@ void UpdateRaceMessages()
     }
 }
 
-void DrawRaceMessages(int view, const View& place)
+float DrawRaceMessages(int view, const View& place)
 {
     const MessageLine& line = lines[size_t(view)];
     constexpr int sureAfter = 30;
     if (line.wrongWayTicks > sureAfter)
         return DrawMessage(place, {.sign = SignTurn, .line = LookupText(textWrongWay), .urgent = true});
     if (line.messages.empty())
-        return;
+        return 0;
     const float alpha = UiAlpha;
     UiAlpha *= std::clamp(float(std::min(line.age, messageTicks - line.age)) / fadeTicks, 0.0f, 1.0f);
-    DrawMessage(place, line.messages.front());
+    const float end = DrawMessage(place, line.messages.front());
     UiAlpha = alpha;
+    return end;
 }

@@ -10,4 +10,5 @@ void ShowRaceMessage(const RaceMessage& message, int view = -1);
 void ResetRaceMessages();
 /// Once a tick: looks what has happened, and to whom it matters.
 void UpdateRaceMessages();
-void DrawRaceMessages(int view, const View& place);
+/// Returns where the message ends; 0 without one.
+float DrawRaceMessages(int view, const View& place);

@@ -173,12 +173,14 @@ static void DrawSectorGap(const View& view, int steps)
     Print(gap, {x - 0.014f, y}, text, faster ? night : paper, Right);
 }
 
-/// Above the bike, where the rider looks anyway.
-static void DrawStunt(const View& view, const RaceReadings::Stunt& stunt)
+void DrawStunt(const View& view, const RaceReadings::Stunt& stunt, float messageEnd)
 {
+    if (stunt.name.empty())
+        return;
     const std::string points = "+" + std::to_string(stunt.points);
-    const Point2 at{(view.box.min.x + view.box.max.x) / 2, TopEnd(view) + 0.085f};
     const Point2 half{std::max(Width(points, heading), Width(stunt.name, label)) / 2 + 0.025f, 0.031f};
+    const Point2 at{(view.box.min.x + view.box.max.x) / 2,
+                    std::max(TopEnd(view) + 0.085f, messageEnd + half.y + 0.002f)};
     DrawBar({at - half, at + half}, shade, LeftStraddle | RightStraddle);
     Print(points, {at.x, at.y - 0.009f}, heading, paper, Middle);
     Print(stunt.name, {at.x, at.y + 0.017f}, label, steel, Middle);
@@ -231,8 +233,6 @@ void DrawReadings(const View& view, const RaceReadings& readings)
     DrawPlace(view, readings);
     if (readings.showEngine)
         DrawSpeed(view, readings);
-    if (!readings.stunt.name.empty())
-        DrawStunt(view, readings.stunt);
     if (view.kind == ViewKind::Whole)
         DrawRivals(view, readings);
     if (view.kind == ViewKind::Quarter)
@@ -248,7 +248,7 @@ static bool IsNarrow(const View& view)
     return view.box.Width() < 0.8f;
 }
 
-void DrawMessage(const View& view, const RaceMessage& message)
+float DrawMessage(const View& view, const RaceMessage& message)
 {
     constexpr float icon = 0.030f, gap = 0.014f, pad = 0.025f;
     const bool two = !message.head.empty();
@@ -265,6 +265,7 @@ void DrawMessage(const View& view, const RaceMessage& message)
     if (two)
         Print(message.head, {x + icon + gap, y - 0.014f}, label, steel);
     Print(message.line, {x + icon + gap, y + (two ? 0.012f : 0)}, text, paper, Left, letters);
+    return top + high;
 }
 
 void DrawStartLights(const View& view, Texture* lamp, int lit)

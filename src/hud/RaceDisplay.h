@@ -60,7 +60,10 @@ struct View
 std::vector<View> SplitScreen(int views, bool sideBySide);
 
 void DrawReadings(const View& view, const RaceReadings& readings);
-void DrawMessage(const View& view, const RaceMessage& message);
+/// Returns where it ends.
+float DrawMessage(const View& view, const RaceMessage& message);
+/// Above the bike, where the rider looks anyway, but below a message that ends there.
+void DrawStunt(const View& view, const RaceReadings::Stunt& stunt, float messageEnd);
 /// Lamps come on one after the other; when all go out, the race is on. The track's picture shows a lamp off and on.
 void DrawStartLights(const View& view, Texture* lamp, int lit);
 

@@ -58,9 +58,16 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
                     DrawUi([&] { DrawReadings(view, most); });
                     EXPECT_TRUE(LiesIn(Ink(), view.box)) << language.name << ", " << count << " views";
                     EXPECT_GT(Ink().Width(), view.box.Width() * (count > 2 ? 0.3f : 0.8f));
-                    DrawUi([&] { DrawMessage(view, {look::SignWarning, fall, LookupText(textFastestLap)}); });
+                    float end = 0;
+                    DrawUi(
+                        [&] {
+                            end = DrawMessage(view, {look::SignWarning, fall, LookupText(textFastestLap)});
+                        });
                     EXPECT_TRUE(LiesIn(Ink(), view.box))
                         << language.name << ", a message in " << count << " views";
+                    DrawUi([&] { DrawStunt(view, {LookupText(textCleanSection), 12345}, end); });
+                    EXPECT_TRUE(LiesIn(Ink(), {{view.box.min.x, end}, view.box.max}))
+                        << language.name << ", a stunt in " << count << " views";
                 }
         }
     }
