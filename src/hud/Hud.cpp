@@ -286,6 +286,8 @@ void FadeRaceDisplay()
 
 void UpdateRaceDisplay()
 {
+    if (race->replay.isPlaying) // nobody reads it, and the race goes on as it stood
+        return;
     for (const Camera& camera : cameras)
     {
         WatchedBike& w = watched[size_t(camera.viewIndex)];

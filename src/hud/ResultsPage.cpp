@@ -25,8 +25,6 @@ void ForgetLaps()
 
 void NoteLaps()
 {
-    if (race->replay.isPlaying)
-        return;
     for (const auto& bike : race->bikes)
         if (const int player = bike->data.LocalPlayer(); player >= 0 && bike->crossedLine &&
                                                          bike->cursor.highestLap <= bike->laps + 1 &&

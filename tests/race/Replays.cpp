@@ -149,6 +149,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     Ride(race, 60 * 60);
     ASSERT_TRUE(race.replay.Watch(race));
     const uint64_t present = Hash(race);
+    const std::vector<int> passed = race.bikes[1]->pointClocks;
     race.replay.Ask(ReplayRequest::Play);
     EXPECT_EQ(FindDifference(race, 60 * 60), -1);
     EXPECT_TRUE(race.replay.hasEnded);
@@ -162,6 +163,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     race.replay.Ask(ReplayRequest::Leave);
     race.replay.Obey(race);
     EXPECT_EQ(Hash(race), present);
+    EXPECT_EQ(race.bikes[1]->pointClocks, passed) << "gaps are read from them";
     race.Reset();
     EXPECT_FALSE(race.replay.Watch(race)) << "it was another race";
 }

@@ -366,7 +366,7 @@ void RaceBike::Update()
     times.Update(*this);
     lapInvalid |= wasInvalid;
     UpdateTagScore();
-    if (cursor.point >= 0)
+    if (cursor.point >= 0 && !race.replay.isPlaying)
         pointClocks[size_t(cursor.point)] = race.clock;
     SpinAtStart();
 }
