@@ -13,6 +13,7 @@
 #include "PictureFiles.h"
 
 #include <iostream>
+#include <malloc.h>
 #include <regex>
 #include <vector>
 
@@ -55,6 +56,9 @@ int main(int argc, char** argv)
         std::cerr << "pictures SOURCE TARGET [DONE [PHOTOS]]\n";
         return 2;
     }
+    // Each layer of a drawing needs much memory for a moment. To get it anew from the system takes longer than to paint.
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, -1);
     const fs::path source = argv[1], target = argv[2], photos = argc > 4 ? argv[4] : "";
     try
     {
