@@ -1,6 +1,7 @@
 // Bikes of a race in a picture: painted by their player, see-through, braking.
 
 #include "PictureTest.h"
+#include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
 #include "core/Scripts.h"
@@ -235,6 +236,35 @@ TEST_F(RaceBikes, RidersSeeTheirHandsAndInstruments)
         SavePictureAs("RaceBikes.Cockpit" + std::to_string(mode));
         EXPECT_GT(Count([](int red, int, int blue) { return blue < 200 || red > 60; }), 20000) << mode;
     }
+}
+
+TEST_F(RaceBikes, InstrumentsAreReadOnAMirroredTrack)
+{
+    RaceBike& bike = *Start().bikes[0];
+    Camera camera;
+    camera.mode = CameraCockpit;
+    camera.target = &bike;
+    int digits[2][2] = {}; // on the left and on the right
+    for (const bool isMirrored : {false, true})
+    {
+        renderCheats[Cheat::MirrorTrack] = isMirrored;
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear({.clearColour = true, .clearDepth = true});
+            SetPerspectiveProjection(1, 1, isMirrored, 0.1f, 100);
+            const Vector3 eyes = bike.pose.position + bike.pose.up * 1.15f - bike.pose.heading * 0.6f;
+            SetCameraView(eyes, eyes + bike.pose.heading - bike.pose.up * 0.5f, bike.pose.up);
+            DrawBikes(camera, SolidBikes);
+        }
+        Keep(target.surface);
+        for (int y = 0; y < 512; ++y)
+            for (int x = 0; x < 512; ++x)
+                digits[isMirrored][x >= 256] += (Pixel(x, y) & 0xFFFFFF) == 0xE00000;
+    }
+    renderCheats[Cheat::MirrorTrack] = false;
+    EXPECT_GT(digits[false][1], 2 * digits[false][0]) << "right of the needle";
+    EXPECT_GT(digits[true][1], 2 * digits[true][0]);
 }
 
 TEST_F(RaceBikes, NamesStandWhileRidersRide)

@@ -1,5 +1,6 @@
 #include "view/bikes/Cockpit.h"
 
+#include "core/Cheats.h"
 #include "files/Channels.h"
 #include "platform/Graphics.h"
 #include "race/Race.h"
@@ -115,8 +116,17 @@ void Cockpit::Draw(const RaceBike& bike)
 {
     mesh.BindExternal(BikeFiles::LeathersSlot, LeathersOf(bike));
     // In thick spray fog begins behind the eyes; gloves and instruments are before it.
-    const uint32_t word = FullMipFilter | AlphaAtLeast(1) | NoFog | bikeView.aniso.GetStateBits();
-    const Transform frame = FrameOf(bike);
+    uint32_t word = FullMipFilter | AlphaAtLeast(1) | NoFog | bikeView.aniso.GetStateBits();
+    Transform frame = FrameOf(bike);
+    float steer = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer
+                      ? -bike.physics->body.steer * cockpitView.steerFactor
+                      : 0;
+    if (renderCheats[Cheat::MirrorTrack]) // mirrored twice, the instrument can be read
+    {
+        word |= CullClockwise;
+        frame.rotation.row[0] = -frame.rotation.row[0];
+        steer = -steer;
+    }
     const StageFunction paint =
         LightSetup::Instance().SetupBikeLighting({.position = bike.pose.position,
                                                   .shine = shineView[WeatherNumber()].bike,
@@ -125,8 +135,6 @@ void Cockpit::Draw(const RaceBike& bike)
     SetWorldFromFrame(frame);
     mesh.Draw(Body, {word, paint});
 
-    const bool isRiddenHere = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer;
-    const float steer = isRiddenHere ? -bike.physics->body.steer * cockpitView.steerFactor : 0;
     const Matrix3 turn = RotationFromAxisAngle(barAxis, steer);
     SetWorldFromFrame(MultiplyTransform({turn, barTop - barTop * turn}, frame));
     platform::KeepWhatIsNear(true); // the rider's sleeves reach his eyes
