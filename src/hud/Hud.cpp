@@ -148,19 +148,13 @@ static void ReadSector(WatchedBike& w)
         race->ticks < w.gapUntil && raceSettings.messages.split != OverlayMessageOption::Never;
 }
 
-static int PointsOf(const RaceBike& bike)
-{
-    const Scoring scoring = raceSettings.scoring;
-    return scoring == Scoring::Tag ? TagPoints(bike) : scoring == Scoring::Stunt ? bike.stunts.total : -1;
-}
-
 static void ReadPlace(WatchedBike& w)
 {
     constexpr int shownFor = 120;
     const RaceBike& bike = *w.bike;
     RaceReadings& r = w.readings;
     const auto competes = [](const auto& b)
-    { return TakesPart(*b) && (PointsOf(*b) < 0 || StandsInTable(*b)); };
+    { return TakesPart(*b) && (PointsInRace(*b) < 0 || StandsInTable(*b)); };
     r.riders = int(std::count_if(race->bikes.begin(), race->bikes.end(), competes));
     r.place = PlaceInRace(bike) + 1;
     if (r.place != w.place && w.place > 0 && race->clock > 0)
@@ -232,7 +226,7 @@ static void Read(WatchedBike& w, const Camera& camera)
     r.lapTime = ReadLapTime(w);
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     r.timeLeft = TimeLeft(bike);
-    r.points = PointsOf(bike);
+    r.points = PointsInRace(bike);
     r.stunt = raceSettings.scoring == Scoring::Stunt ? ReadStunt(bike.stunts) : RaceReadings::Stunt();
     r.gear = bike.pose.displayGear;
     r.speed = std::max(int(std::lround(bike.pose.displaySpeed)), 0);

@@ -60,11 +60,8 @@ static RiderRow MakeRow(const RaceBike& bike, int place, const RaceBike* quickes
 /// What a rider has reached: a time, a gap, laps or points.
 static std::string ResultText(const Standing& standing, bool isFirst)
 {
-    const Scoring scoring = raceSettings.scoring;
-    if (scoring == Scoring::Tag)
-        return std::to_string(TagPoints(*standing.bike));
-    if (scoring == Scoring::Stunt)
-        return std::to_string(ResolveNetworkScore(*standing.bike, uint32_t(standing.bike->stunts.total)));
+    if (const int points = PointsInRace(*standing.bike); points >= 0)
+        return std::to_string(points);
     if (isFirst)
         return FormatTimeFormat(standing.ticks, 2);
     return standing.lapsDown > 0 ? FormatText("%(%d)s", standing.lapsDown, LookupText(textLapsDown))

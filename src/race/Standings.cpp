@@ -148,9 +148,13 @@ uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
     return bike.race.isShared && bike.hostResult >= 0 ? uint32_t(bike.hostResult) : own;
 }
 
-int TagPoints(const RaceBike& bike)
+int PointsInRace(const RaceBike& bike)
 {
-    return int(ResolveNetworkScore(bike, uint32_t(ScaleTagScore(bike.race, bike.tagScore))));
+    const Scoring scoring = raceSettings.scoring;
+    if (scoring != Scoring::Tag && scoring != Scoring::Stunt)
+        return -1;
+    const int own = scoring == Scoring::Tag ? ScaleTagScore(bike.race, bike.tagScore) : bike.stunts.total;
+    return int(ResolveNetworkScore(bike, uint32_t(own)));
 }
 
 /// Time and laps behind in one number that can be compared, as sessions exchange it.
@@ -183,24 +187,12 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
         return StandsInTable(a);
     if (a.data.ghosted != b.data.ghosted)
         return b.data.ghosted;
-    int64_t scoreA = 0, scoreB = 0; // less is better
-    switch (Scoring(raceSettings.scoring))
+    const auto score = [](const RaceBike& bike) // less is better
     {
-    case Scoring::Championship:
-        scoreA = FinishWord(a);
-        scoreB = FinishWord(b);
-        break;
-    case Scoring::Tag:
-        scoreA = -TagPoints(a);
-        scoreB = -TagPoints(b);
-        break;
-    case Scoring::Stunt:
-        scoreA = -int64_t(ResolveNetworkScore(a, uint32_t(a.stunts.total)));
-        scoreB = -int64_t(ResolveNetworkScore(b, uint32_t(b.stunts.total)));
-        break;
-    default:
-        break;
-    }
+        return raceSettings.scoring == Scoring::Championship ? int64_t(FinishWord(bike))
+                                                             : -int64_t(PointsInRace(bike));
+    };
+    const int64_t scoreA = score(a), scoreB = score(b);
     if (scoreA != scoreB)
         return scoreA < scoreB;
     // The machines of a session may each have seen another one in front. Its points go by the number, too.

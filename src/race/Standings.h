@@ -16,8 +16,8 @@ int PlaceInRace(const RaceBike& bike);
 std::vector<RaceBike*> OrderByBestLap(const Race& race);
 /// What a session says of a bike, or the own count.
 uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own);
-/// What a rider has reached in a game of tag.
-int TagPoints(const RaceBike& bike);
+/// What a rider has reached by stunts or in a game of tag; -1 in other races.
+int PointsInRace(const RaceBike& bike);
 
 /// How a race went for a rider, as he shows it. The numbers stand in replays.
 enum class Outcome : int32_t

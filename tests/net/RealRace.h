@@ -47,7 +47,7 @@ struct Account
     std::array<int32_t, mostRiders> results{};
     std::array<uint32_t, mostRiders> bestLaps{};
     std::array<uint32_t, mostRiders> points{};
-    std::array<int, mostRiders> places{}, tagPoints{}; ///< as its players read them
+    std::array<int, mostRiders> places{}, pointsInRace{}; ///< as its players read them
 };
 
 struct Letter
@@ -221,7 +221,7 @@ public:
         {
             account.bestLaps[size_t(bike->index)] = bike->times.bestLapInRace;
             account.places[size_t(bike->index)] = PlaceInRace(*bike);
-            account.tagPoints[size_t(bike->index)] = TagPoints(*bike);
+            account.pointsInRace[size_t(bike->index)] = PointsInRace(*bike);
             const GPBike& body = bike->physics->body;
             account.bikes[size_t(bike->index)] = {.shown = bike->pose.position,
                                                   .jumps = bike->jumps,

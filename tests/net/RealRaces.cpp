@@ -265,8 +265,8 @@ TEST_F(RealRaces, AGameOfTagHasOneWinner)
     for (const Account& account : party.accounts)
     {
         EXPECT_EQ(account.places, party.accounts[0].places);
-        EXPECT_EQ(account.tagPoints, party.accounts[0].tagPoints);
+        EXPECT_EQ(account.pointsInRace, party.accounts[0].pointsInRace);
     }
-    EXPECT_GT(std::ranges::max(party.accounts[0].tagPoints), 0);
+    EXPECT_GT(std::ranges::max(party.accounts[0].pointsInRace), 0);
     sessionOptions = {};
 }
