@@ -118,7 +118,6 @@ static constexpr ProgramPair racePrograms[] = {
     {"gouraud_tex1", "tex"},
     {"gouraud_tex1", "tex_gouraudalpha"},
     {"gouraud_tex1", "tex_gouraudalpha_rgb"},
-    {"gouraud_tex2", "tex_alphablend"},
     // the circuit
     {"gouraud_tex1_fog", "tex_fog"},
     {"gouraud_tex1_fog", "tex_fog", true},

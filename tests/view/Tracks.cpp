@@ -85,6 +85,29 @@ TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
     }
 }
 
+TEST_F(DrawnTracks, TheSkyIsOvercastWithAnyDetails)
+{
+    for (const int layers : {1, 4})
+        for (const bool rains : {false, true})
+        {
+            textureSettings.layers = layers;
+            const TrackModel track(*road, rains ? Weather::Rainy : Weather::Sunny);
+            textureSettings.layers = 4;
+            Draw(
+                [&]
+                {
+                    Camera camera;
+                    SetPerspectiveProjection(1, 1, false, 0.2f, 2900);
+                    SetCameraView({}, {0, 10, 0}, {0, 0, 1});
+                    DrawSky(track, camera);
+                });
+            const uint32_t zenith = Pixel(Size / 2, Size / 2);
+            const int red = int(zenith >> 16 & 0xFF), blue = int(zenith & 0xFF);
+            EXPECT_EQ(blue > red + 40, !rains) << layers << " layers";
+            EXPECT_GT(blue, 100);
+        }
+}
+
 /// Also where nothing is mirrored in it: for those who share a screen.
 TEST_F(DrawnTracks, TheSeaIsAsBrightAsTheDay)
 {

@@ -14,14 +14,12 @@
 namespace fs = std::filesystem;
 constexpr float pi = std::numbers::pi_v<float>;
 
-static void AddSky(MeshModel& model, const SkyPictures& sky)
+static void AddSky(MeshModel& model, int group, const Picture& sky)
 {
     // Gradients as smooth as these need all their bits.
-    const TextureOptions options{.type = TEX_RGB24, .flags = TextureWrapU, .levels = 1};
-    const int fair = model.AddTexture(MakeTextureFile(sky.fair.ToImage(), options)),
-              overcast = model.AddTexture(MakeTextureFile(sky.overcast.ToImage(), options));
-    MeshPiece& dome = model.AddPiece({.flags = weathers | MeshTwoSided,
-                                      .layers = {{fair}, {overcast, STAGE_TEXTURE | STAGE_VERTEX_ALPHA}}});
+    const int picture = model.AddTexture(
+        MakeTextureFile(sky.ToImage(), {.type = TEX_RGB24, .flags = TextureWrapU, .levels = 1}));
+    MeshPiece& dome = model.AddPiece({.flags = weathers | MeshTwoSided, .layers = {{picture}}}, group);
     constexpr int around = 48, up = 16;
     constexpr float radius = 114; // lightning lights up the haze, which begins there
     const auto vertex = [&](int x, int y)
@@ -33,11 +31,8 @@ static void AddSky(MeshModel& model, const SkyPictures& sky)
                                 std::cos(heading) * std::cos(elevation)} *
                         radius;
         made.normal = -made.position;
-        made.texture[0] = made.texture[1] = {u, std::clamp(v, 0.002f, 0.998f)};
-        // By the weather: the fair sky, the other one laid over it, and the same in less light.
-        made.colours[0] = PackLight({}, 0);
-        made.colours[1] = PackLight({}, 1);
-        made.colours[2] = PackLight(Tint{} * rainySky, 1);
+        made.texture[0] = {u, std::clamp(v, 0.002f, 0.998f)};
+        made.colours[2] = PackLight(Tint{} * rainySky);
         return made;
     };
     for (int x = 0; x < around; ++x)
@@ -294,7 +289,8 @@ void WriteSurroundings(const fs::path& folder, const std::string& name, const Ci
     const Vector3 sun = SunDirection(circuit);
     const SkyPictures sky = MakeSky(sun, circuit.night);
     MeshModel model;
-    AddSky(model, sky);
+    AddSky(model, 0, sky.fair);
+    AddSky(model, 1, sky.overcast);
     Save(folder / (name + ".sky"), MakeMeshFile(model));
     ByteWriter colour;
     const Tint spray = circuit.night ? sky.horizon[2] : Mix(sky.horizon[2], Hex(0xB4CDE6), 0.5f);

@@ -155,7 +155,7 @@ void DrawSky(const TrackModel& track, const Camera& camera, bool mirrored)
         mipBias.normal += float(camera.blur) * scene.skyBlur;
         word |= FullMipFilter;
     }
-    track.sky->Draw(0, word, 0);
+    track.sky->Draw(track.skyGroup, word, 0);
     mipBias = bias;
     ApplyFogState(range.start, range.end);
     RestoreFogColour();
