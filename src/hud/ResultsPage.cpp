@@ -174,9 +174,7 @@ private:
     {
         const RaceBike* const own = FindOwnBike();
         const auto row = std::ranges::find(rows, true, &RiderRow::isPlayer);
-        const auto riders =
-            std::count_if(race->bikes.begin(), race->bikes.end(),
-                          [](const auto& bike) { return bike->entry.rider != BikeEntry::Rider::Ghost; });
+        const auto riders = std::ranges::count_if(rows, [](const RiderRow& r) { return !r.name.empty(); });
         if (!own || row == rows.end() || riders < 2)
             return;
         constexpr float high = 0.062f;
