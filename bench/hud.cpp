@@ -54,7 +54,7 @@ int main(int, char** arguments)
 
     std::vector<MapRider> riders;
     for (int i = 0; i < 20; ++i)
-        riders.push_back({0.6f - 0.02f * float(i), i == 6});
+        riders.push_back({0.6f - 0.02f * float(i), i == 6 ? readings.place : 0});
     const std::vector<Point2> line = RoundTrack();
     for (const int views : {1, 2, 4})
     {

@@ -11,7 +11,6 @@
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "hud/ResultsPage.h"
-#include "hud/RiderTable.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/Screen.h"
@@ -98,6 +97,14 @@ static const RaceBike* FindRival(const RaceBike& bike, int step)
     return nullptr;
 }
 
+static RaceReadings::Rival ReadRival(const RaceBike& bike, int step)
+{
+    const RaceBike* const rival = FindRival(bike, step);
+    if (!rival)
+        return {};
+    return {rival->data.ShortName(), step < 0 ? GapTo(*rival, bike) : GapTo(bike, *rival)};
+}
+
 static void ReadRivals(const RaceBike& bike, RaceReadings& r)
 {
     // At first nobody has passed anywhere. Where points or best laps count, who is in front isn't ahead.
@@ -106,19 +113,8 @@ static void ReadRivals(const RaceBike& bike, RaceReadings& r)
         r.ahead = r.behind = {};
         return;
     }
-    constexpr int calm = 30; // a gap that changes in each tick can't be read
-    const auto read = [&](RaceReadings::Rival& shown, int step)
-    {
-        const RaceBike* const rival = FindRival(bike, step);
-        const std::string name = rival ? rival->data.ShortName() : "";
-        if (name == shown.name && race->ticks % calm != 0)
-            return;
-        shown = {.name = name};
-        if (rival)
-            shown.gap = step < 0 ? GapTo(*rival, bike) : GapTo(bike, *rival);
-    };
-    read(r.ahead, -1);
-    read(r.behind, 1);
+    r.ahead = ReadRival(bike, -1);
+    r.behind = ReadRival(bike, 1);
 }
 
 static void ReadSector(WatchedBike& w)
@@ -220,7 +216,12 @@ static void Read(WatchedBike& w, const Camera& camera)
     const RaceBike& bike = *w.bike;
     const LapTimes& times = bike.times;
     RaceReadings& r = w.readings;
-    ReadPlace(w);
+    constexpr int calm = 15; // riders side by side pass each other again and again
+    if (w.place == 0 || race->ticks % calm == 0)
+    {
+        ReadPlace(w);
+        ReadRivals(bike, r);
+    }
     r.laps = raceSettings.raceEnd == RaceEndCondition::LapCount ? bike.laps : 0;
     r.lap = std::clamp(bike.cursor.highestLap, 1, std::max(r.laps ? r.laps : bike.cursor.highestLap, 1));
     r.lapTime = ReadLapTime(w);
@@ -234,7 +235,6 @@ static void Read(WatchedBike& w, const Camera& camera)
     const GPBike& body = bike.physics->body;
     r.revs = (bike.pose.displayRevs - body.minRevs) / std::max(body.handling.maxRevs - body.minRevs, 1.0f);
     r.showEngine = camera.target == &bike && !camera.IsOnBike() && !bike.HasFinished();
-    ReadRivals(bike, r);
     ReadSector(w);
 }
 
@@ -303,23 +303,15 @@ void UpdateRaceDisplay()
 
 // A frame
 
-static std::multimap<int, const RaceBike*> RidersByPlace()
-{
-    std::multimap<int, const RaceBike*> riders;
-    for (const auto& bike : race->bikes)
-        riders.emplace(PlaceInRace(*bike) + 1, bike.get());
-    return riders;
-}
-
 static std::vector<MapRider> RidersOnMap(const RaceBike* only)
 {
     std::vector<MapRider> riders;
-    for (const auto& [place, bike] : RidersByPlace())
+    for (const RaceBike* const bike : race->order)
         if (TakesPart(*bike) && bike->cursor.point >= 0)
         {
-            const bool isWatched = std::any_of(cameras.begin(), cameras.end(),
-                                               [&](const Camera& camera) { return camera.target == bike; });
-            riders.push_back({float(bike->cursor.place) / 65536, only ? bike == only : isWatched});
+            const auto view = std::ranges::find(watched, bike, &WatchedBike::bike);
+            const bool isMarked = view != watched.end() && (!only || bike == only);
+            riders.push_back({float(bike->cursor.place) / 65536, isMarked ? view->readings.place : 0});
         }
     return riders;
 }
@@ -330,15 +322,18 @@ static void DrawPlayersBelowMap(float left)
     constexpr float inset = 0.02f;
     const float column = (ScreenRight() - left - 2 * inset) / 3;
     float x = left + inset;
-    for (const auto& [number, bike] : RidersByPlace())
-        if (IsPlayedHere(*bike))
-        {
-            const std::string place = std::to_string(number);
-            const float wide = Width(place, text) + 0.008f;
-            Print(place, {x, 0.722f}, text);
-            Print(bike->data.ShortName(), {x + wide, 0.722f}, label, steel, Left, column - wide - 0.01f);
-            x += column;
-        }
+    std::multimap<int, const RaceBike*> players;
+    for (const WatchedBike& w : watched)
+        if (w.bike)
+            players.emplace(w.readings.place, w.bike);
+    for (const auto& [number, bike] : players)
+    {
+        const std::string place = std::to_string(number);
+        const float wide = Width(place, text) + 0.008f;
+        Print(place, {x, 0.722f}, text);
+        Print(bike->data.ShortName(), {x + wide, 0.722f}, label, steel, Left, column - wide - 0.01f);
+        x += column;
+    }
 }
 
 /// For whoever tunes the handling: how near each view's bike is to a fall, by the causes that are switched on.
@@ -384,7 +379,7 @@ static void DrawMaps(const std::vector<View>& views)
             const Box2& box = views[i].box;
             const bool whole = views.size() == 1;
             const Point2 at{box.min.x + (whole ? 0.117f : 0.09f), box.max.y - (whole ? 0.13f : 0.07f)};
-            draw(at, whole ? 0.17f : 0.125f, cameras[i].target);
+            draw(at, whole ? 0.17f : 0.125f, watched[i].bike);
         }
 }
 

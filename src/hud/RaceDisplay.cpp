@@ -338,13 +338,13 @@ static void DrawPlayersOnMap(const std::vector<Point2>& line, const Box2& map,
 {
     constexpr float halfHeight = 0.011f;
     std::vector<Box2> plates;
-    for (size_t i = 0; i < riders.size(); ++i)
+    for (const MapRider& rider : riders)
     {
-        if (!riders[i].player)
+        if (!rider.place)
             continue;
-        const std::string place = std::to_string(i + 1);
+        const std::string place = std::to_string(rider.place);
         const Point2 half{std::max(halfHeight, Width(place, label) / 2 + 0.005f), halfHeight};
-        plates.push_back(FindRoom(FindOnMap(line, riders[i].along).at, half, map, plates));
+        plates.push_back(FindRoom(FindOnMap(line, rider.along).at, half, map, plates));
         DrawLeaning(plates.back(), red, digitSlope);
         Print(place, plates.back().min + half, label, paper, Middle);
     }
@@ -364,13 +364,12 @@ void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float 
     DrawStartLine(FindOnMap(line, start));
 
     for (size_t i = riders.size(); i-- > 0;)
-        if (!riders[i].player)
+        if (!riders[i].place)
             DrawSign(SignRider, FindOnMap(line, riders[i].along).at, 0.0115f, {200, 208, 220});
-    const auto isPlayer = [](const MapRider& rider) { return rider.player; };
-    if (std::count_if(riders.begin(), riders.end(), isPlayer) > 1)
+    if (std::ranges::count(riders, 0, &MapRider::place) + 1 < std::ssize(riders))
         return DrawPlayersOnMap(line, {centre - corner, centre + corner}, riders);
     for (const MapRider& rider : riders)
-        if (rider.player)
+        if (rider.place)
         {
             const auto [spot, way] = FindOnMap(line, rider.along);
             DrawSign(SignPlayer, spot, 0.026f, redLit, std::atan2(way.x, -way.y));

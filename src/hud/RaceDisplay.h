@@ -71,7 +71,7 @@ void DrawStartLights(const View& view, Texture* lamp, int lit);
 struct MapRider
 {
     float along = 0; ///< the track, 0 to 1
-    bool player = false;
+    int place = 0;   ///< as a view shows it; 0: in none
 };
 /// The track's closed line fills a square from -1 to 1; the start line lies at `start` of it. One player is an arrow. On a
 /// map for several each is the place that stands large in his or her view.

@@ -3,11 +3,18 @@
 #include "ui/UiPictureTest.h"
 
 #include "core/Format.h"
+#include "core/Heap.h"
 #include "core/Language.h"
 #include "core/SettingsLines.h"
 #include "files/DataFiles.h"
+#include "gamedata/GameData.h"
+#include "gamedata/RaceSetup.h"
+#include "hud/Hud.h"
 #include "hud/HudTexts.h"
 #include "hud/RaceDisplay.h"
+#include "race/Race.h"
+#include "ui/Screen.h"
+#include "view/cameras/Camera.h"
 
 class RaceDisplayTest : public UiPictureTest
 {
@@ -79,10 +86,48 @@ TEST_F(RaceDisplayTest, PlacesOfPlayersStayOnTheirMap)
     const Box2 frame{{0.41f, 0.315f}, {0.59f, 0.435f}};
     for (const float along : {0.0f, 0.25f, 0.5f, 0.75f})
     {
-        std::vector<MapRider> riders(20, {along, false});
+        std::vector<MapRider> riders(20, {along});
         for (size_t i = 16; i < riders.size(); ++i)
-            riders[i].player = true;
+            riders[i].place = int(i) + 1;
         DrawUi([&] { DrawMap(corners, 0.375f, {0.5f, 0.375f}, 0.11f, riders); });
         EXPECT_TRUE(LiesIn(Ink(), frame)) << "together at " << along;
     }
+}
+
+TEST_F(RaceDisplayTest, RidersSideBySideCanBeRead)
+{
+    LoadGameTables();
+    InitScreens();
+    ClearGrid();
+    AddAIRacers(3, 0);
+    BeginHeapScope(GetGlobalHeap());
+    Race& race = *NewInScope<Race>(tracks[size_t(FindTrackByName("lemans_2004"))]);
+    race.start.step = StartStep::Racing;
+    race.clock = 60 * 10;
+    cameras.resize(1);
+    cameras[0].target = race.order[1];
+    LoadRaceDisplay();
+    int changes = 0;
+    std::vector<uint32_t> before;
+    for (int tick = 0; tick < 60; ++tick)
+    {
+        std::swap(race.order[0], race.order[1]);
+        race.order[0]->position = 0;
+        race.order[1]->position = 1;
+        ++race.ticks;
+        FadeRaceDisplay();
+        UpdateRaceDisplay();
+        DrawUi([] { DrawRaceDisplay(); });
+        std::vector<uint32_t> now; // where place and rivals stand
+        for (int y = 0; y < 160; ++y)
+            for (int x = 0; x < 320; ++x)
+                now.push_back(Pixel(x, y));
+        changes += tick > 15 && now != before; // the display comes softly
+        before = std::move(now);
+    }
+    EXPECT_GE(changes, 1);
+    EXPECT_LE(changes, 4);
+    cameras.clear();
+    EndHeapScope(GetGlobalHeap());
+    ClearGrid();
 }
