@@ -98,12 +98,17 @@ static void SaveBestLap()
         SaveGhost(GetPlayerProfile(player).Folder(), race->track.data.index, ghosts.BestLap(), rider.data);
 }
 
-static void LeaveRace()
+void KeepRace()
 {
     const bool gaveUp = std::any_of(race->bikes.begin(), race->bikes.end(),
                                     [](const auto& bike) { return bike->IsHere() && !bike->HasFinished(); });
     RecordRace(*race, gaveUp);
     SaveBestLap();
+}
+
+static void LeaveRace()
+{
+    KeepRace();
     if (race->sequel == Sequel::TitleCards)
         ReturnToTitle();
     else

@@ -3,6 +3,7 @@
 #include "app/CommandLine.h"
 #include "app/FrameTick.h"
 #include "app/LoadingState.h"
+#include "app/RaceControl.h"
 #include "app/RaceMode.h"
 #include "app/SystemReport.h"
 #include "core/Format.h"
@@ -49,6 +50,7 @@
 #include "ui/Font.h"
 #include "ui/LoadingPicture.h"
 #include "ui/Look.h"
+#include "ui/Screen.h"
 #include "ui/Sprites.h"
 #include "view/effects/FilmGrain.h"
 
@@ -230,6 +232,9 @@ void ShutDown()
     LeaveSession(); // the others needn't wait for us
     SaveFailedHook = ShowSaveFailure;
     const bool failedBefore = SomeRecordIsLost(); // which was told long ago, and may have been mended since
+    CloseLayer(2);                                // pages keep what was changed there when they are left
+    if (GetGameStateFlags() & InRace)
+        KeepRace();
     AutoSaveSettingsAndProfiles();
     if (failedBefore && SomeRecordIsLost())
         ShowSaveFailure(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)));

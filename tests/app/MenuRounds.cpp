@@ -9,7 +9,9 @@
 #include "core/GameState.h"
 #include "files/Channels.h"
 #include "frontend/MainMenu.h"
+#include "frontend/OptionPages.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/ReplayFiles.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
@@ -367,4 +369,38 @@ TEST(Menus, LeadThroughAnEvening)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(FollowAPlayer(), testing::ExitedWithCode(0), "");
+}
+
+/// Out of a time trial whose pause shows the bike's set-up.
+static void CloseTheWindowInThePause()
+{
+    Start({"debug/start_mode=frontend"});
+    CreateProfile("Ann");
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    PlayerProfile& player = GetPlayerProfile(0);
+    SetUpTimeTrial(player);
+    EnterLoadingState(raceMode);
+    WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
+    Press(SDL_SCANCODE_ESCAPE, 40);
+    constexpr int lap = 1234, rake = 8;
+    playerGameData[0].bestLap = lap;
+    ShowBikeSetup();
+    Step(40);
+    player.setup.rakeTrail = rake;
+    ShutDown();
+
+    ProfileRecord saved;
+    if (!ReadProfile("Ann", saved))
+        GiveUp("The profile can't be read");
+    if (UnpackBikeSetup(saved.setups[ProfileRecord::keptSetupSlot].setup).rakeTrail != rake)
+        GiveUp("The set-up is lost");
+    if (saved.bestTimes[0][size_t(raceSetup.track)].time != lap)
+        GiveUp("The best lap is lost");
+    std::exit(0);
+}
+
+TEST(Menus, KeepWhatStandsThereWhenTheWindowIsClosed)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(CloseTheWindowInThePause(), testing::ExitedWithCode(0), "");
 }
