@@ -151,7 +151,7 @@ public:
     {
         if (!session)
             return Nothing;
-        if (buttons & ButtonSelect && (session->hosting || session->declined))
+        if (buttons & ButtonSelect && (session->hosting || session->HasDeclined()))
             return Start;
         if (buttons & ButtonCopy && IsShared())
             return Talk;
@@ -174,7 +174,7 @@ protected:
         std::vector<Hint> hints = {{'B', LookupText(textLeaveLobby)}, {'Y', LookupText(textOptions)}};
         if (session && IsShared())
             hints.push_back({'c', LookupText(textTalk)});
-        if (session && (session->hosting || session->declined))
+        if (session && (session->hosting || session->HasDeclined()))
             hints.push_back({'A', LookupText(session->hosting ? textStartRace : textJoinRace)});
         return hints;
     }

@@ -225,7 +225,7 @@ static void AskToJoinRace()
                   if (session)
                       session->Answer(button == Join);
               },
-              {.mayGoBack = true});
+              {.mayGoBack = true, .isOver = [] { return session && !session->IsRaceOn(); }});
 }
 
 /// Players read why as soon as nothing else is asked.

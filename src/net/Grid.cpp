@@ -87,10 +87,11 @@ void Grid::Fill()
                                       .driver = player->id,
                                       .colour = player->colour,
                                       .choice = player->choice});
-    if (session.options.aiDifficulty != uint8_t(AIDifficulty::Off) && !session.IsQualifying())
+    isQualifying = session.IsQualifying();
+    if (session.options.aiDifficulty != uint8_t(AIDifficulty::Off) && !isQualifying)
         AddComputerRiders(session);
     OrderRiders(last);
-    isTimed = session.IsQualifying() || session.options.scoring == uint8_t(Scoring::Championship);
+    isTimed = isQualifying || session.options.scoring == uint8_t(Scoring::Championship);
     AssignDrivers(true);
     session.scoresFrozen =
         session.options.qualifyingLeg && session.options.scoring != uint8_t(Scoring::Qualify);
@@ -105,7 +106,9 @@ void Grid::AssignDrivers(bool forced)
         driversPending = true;
     else if (driversPending)
     {
-        if (session.here->state < PeerState::Rides || session.here->state > PeerState::Monitor)
+        const PeerState state = session.here->state;
+        const bool hasLeftGrid = session.declinedRace == session.raceId;
+        if (!hasLeftGrid && (state < PeerState::Rides || state > PeerState::Monitor))
             return;
         driversPending = false;
     }
@@ -137,7 +140,7 @@ void Grid::AssignDrivers(bool forced)
     for (NetRider* const rider : needy)
     {
         const auto idlest = std::ranges::min_element(candidates, {}, &Candidate::load);
-        if (session.IsQualifying())
+        if (isQualifying)
             rider->driver = 0;
         else if (idlest != candidates.end() && idlest->load < mostLoad)
         {

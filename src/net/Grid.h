@@ -27,5 +27,6 @@ private:
 
     SessionData& session;
     bool driversPending = false;
-    bool isTimed = true; ///< the last race: the lowest result wins
+    bool isQualifying = false; ///< the last race; the options may be those of the next one
+    bool isTimed = true;       ///< the last race: the lowest result wins
 };

@@ -132,12 +132,10 @@ private:
             peer.state = PeerState::Menus;
             peer.lacks.fill(true);
         }
-        const NetPeer& here = *session.here;
-        const bool isRacing = IsRacing(here.state) || here.state == PeerState::EntersRace;
         SizedOutputPacket<longestDatagram> welcome;
         welcome.Put(HostWelcome,
-                    session.raceId - isRacing); // so that the race that is on counts as a new one
-        SessionData::WritePeer(welcome, here);
+                    session.raceId - session.IsRaceOn()); // so that the race that is on counts as a new one
+        SessionData::WritePeer(welcome, *session.here);
         traffic.Queue(peer, welcome);
     }
 

@@ -102,7 +102,7 @@ void AnswerFind(const SessionData& session, Wire& wire, const platform::UdpAddre
     reply.Put(uint8_t(session.CountFreePlaces()), uint8_t(session.CountPlayers()));
     std::array<char, nameSize> name{};
     CopyText(name, here.players[0].name);
-    reply.Put(name, uint8_t(IsRacing(here.state) || here.state == PeerState::EntersRace));
+    reply.Put(name, uint8_t(session.IsRaceOn()));
     reply.Put(options.aiDifficulty, options.grid, options.scoring, options.laps, options.collisions,
               uint8_t(session.championship));
     wire.Send(from, reply.Bytes());

@@ -120,7 +120,7 @@ void UpdateNetwork(PeerState here)
 
 void CountLostSteps(int count)
 {
-    if (!session || !session->race || !session->hosting || session->peers.size() <= 1)
+    if (!session || !session->race || session->FindPacemaker() != session->here || session->peers.size() <= 1)
         return;
     const int now = race->clock + count;
     race->clock = race->clock < 0 ? std::min(now, -1) : now; // nobody misses the start signal

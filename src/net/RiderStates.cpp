@@ -201,7 +201,7 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         return;
     if (time)
         from.lastReceived = time;
-    if (&from == session.host)
+    if (&from == session.FindPacemaker())
         race.FollowClock(time);
 
     constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's

@@ -64,13 +64,12 @@ void Session::Leave()
 
 void Session::UpdateLocalPeer(PeerState state)
 {
-    const bool wasOnGrid = here->state == PeerState::BeforeStart;
+    if (here->state == PeerState::BeforeStart && !IsRacing(state))
+        declinedRace = raceId;
     if (here->IsThere())
         here->state = state;
-    const bool isRaceOn = IsRacing(host->state) || host->state == PeerState::EntersRace;
-    declined = (declined || (wasOnGrid && !mustLeaveRace)) && isRaceOn && !IsRacing(state);
     if (!IsRacing(state))
-        here->lobbyMark = selectedPeer != 0 && selectedPeer == here->id ? 3 : declined;
+        here->lobbyMark = selectedPeer != 0 && selectedPeer == here->id ? 3 : HasDeclined();
     for (int i = 0; i < here->playerCount; ++i)
     {
         NetPlayer& player = here->players[size_t(i)];
@@ -106,7 +105,10 @@ void Session::CheckForRace()
     mustLeaveRace = race && settings.NewestRace() > raceId; // our players are still in the last one
     if (!race)
         settings.TakeNewRace();
-    if (race || raceId <= offeredRace)
+    const bool mayCome = hosting || IsRaceOn(); // else the options may be those of the next one
+    if (!mayCome)
+        call = Call::None;
+    if (race || !mayCome || raceId <= offeredRace)
         return;
     offeredRace = raceId;
     const bool takesPart = selectedRider == here->id || Rides(*here) ||
@@ -118,7 +120,7 @@ void Session::Answer(bool comes)
 {
     call = comes ? Call::Start : Call::None;
     hasAnswered = comes;
-    declined = !comes;
+    declinedRace = comes ? std::nullopt : std::optional(raceId);
 }
 
 void Session::EnterRace(RaceLink& link)

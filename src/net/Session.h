@@ -92,7 +92,6 @@ public:
     } call = Call::None;
     void Answer(bool comes);
     bool hasAnswered = false;   ///< they want to, whatever page they are on
-    bool declined = false;      ///< the race that is on, or left its grid; they may still come
     bool mustLeaveRace = false; ///< the others begin the next one
 
     /// Takes what asks about the game rather than playing it (Reporting.h).

@@ -52,14 +52,28 @@ bool SessionData::Rides(const NetPeer& peer) const
     return std::ranges::any_of(riders, [&](const NetRider& rider) { return rider.IsRiddenAt(peer); });
 }
 
+bool SessionData::IsRaceOn() const
+{
+    return active && (IsRacing(host->state) || host->state == PeerState::EntersRace);
+}
+
 std::vector<const NetPeer*> SessionData::FindMissingRiders() const
 {
+    const auto comes = [&](const NetPeer& peer)
+    { return peer.state == PeerState::EntersRace || (IsRaceOn() && peer.lobbyMark == 0); };
     std::vector<const NetPeer*> missing;
     for (const auto& peer : peers)
-        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && peer->lobbyMark == 0 &&
-            Rides(*peer))
+        if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && comes(*peer) && Rides(*peer))
             missing.push_back(peer.get());
     return missing;
+}
+
+const NetPeer* SessionData::FindPacemaker() const
+{
+    if (IsRaceOn())
+        return host;
+    const auto first = std::ranges::find_if(peers, [](const auto& peer) { return IsRacing(peer->state); });
+    return first == peers.end() ? nullptr : first->get();
 }
 
 bool SessionData::IsQualifying() const

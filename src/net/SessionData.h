@@ -122,8 +122,14 @@ struct SessionData
     std::vector<RosterEntry> CollectRoster(int flags) const;
 
     bool Rides(const NetPeer& peer) const; ///< one of its players
-    /// Other machines that the grid waits for: their players ride in this race, aren't there yet, and don't stay away.
+    /// The host is in the race, or on his way. So long others may still come; back from it he turns to the next one.
+    bool IsRaceOn() const;
+    /// This machine's players stay away from the race that is on, or have left its grid; they may still come.
+    bool HasDeclined() const { return declinedRace == raceId && IsRaceOn(); }
+    /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
+    /// Whose clock the race goes by: the host's, and when he has left it that of the first who is there. Null: nobody.
+    const NetPeer* FindPacemaker() const;
     /// The next race, or the one that is on, is a leg that decides a grid.
     bool IsQualifying() const;
     void ResetScores();
@@ -154,6 +160,7 @@ struct SessionData
     // The race that is prepared or ridden
 
     uint32_t raceId = 0; ///< 0: none yet
+    std::optional<uint32_t> declinedRace;
     std::vector<NetRider> riders;
     std::vector<uint16_t> spectators; ///< peers
     uint16_t selectedRider = 0;       ///< the peer who comments

@@ -68,7 +68,7 @@ public:
                 PlaySound(Sample::MenuChoice);
         }
         int answer = Nothing;
-        if (pressed & ButtonBack && options.mayGoBack)
+        if ((pressed & ButtonBack && options.mayGoBack) || (options.isOver && options.isOver()))
             answer = std::max(int(buttons.size()), 1);
         else if (pressed & ButtonSelect)
             answer = selection;

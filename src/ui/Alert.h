@@ -21,7 +21,8 @@ struct AlertOptions
     std::string title = {};
     int pad = -1; ///< who may answer; -1: all
     int layer = 4;
-    bool isNarrated = false; ///< music and speech go on
+    std::function<bool()> isOver = {}; ///< nobody need answer any more: as if the player went back
+    bool isNarrated = false;           ///< music and speech go on
     AlertMeasures measures = StandardMeasures();
 };
 /// No buttons: the player reads it and goes on, which counts as 0.

@@ -173,7 +173,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
     party.Run(100);
     EXPECT_TRUE(party[0].FindMissingRiders().empty());
     EXPECT_TRUE(party[1].FindMissingRiders().empty());
-    EXPECT_TRUE(party[2].declined) << "he may still come";
+    EXPECT_TRUE(party[2].HasDeclined()) << "he may still come";
 
     party[2].Answer(true);
     party.Run(100);
@@ -184,6 +184,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
         machine->state = PeerState::Lobby;
     party.Run(5);
     party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
     party.Run(100);
     EXPECT_EQ(party[2].call, Session::Call::Start) << "the next one counts on him again";
     EXPECT_TRUE(party[0].Rides(*party[0].FindPeer(party[2].here->id)));
@@ -209,7 +210,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
     leave(2);
     EXPECT_TRUE(party[0].FindMissingRiders().empty());
     EXPECT_TRUE(party[1].FindMissingRiders().empty());
-    EXPECT_TRUE(party[2].declined) << "he may come back";
+    EXPECT_TRUE(party[2].HasDeclined()) << "he may come back";
 
     leave(0);
     party[0].StartRace();
@@ -218,6 +219,39 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
     EXPECT_TRUE(party[1].mustLeaveRace);
     leave(1);
     EXPECT_EQ(party[0].FindMissingRiders().size(), 2u) << "they are on their way to the next one";
+}
+
+TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
+{
+    RaceParty party(3);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    for (const auto& machine : party.machines)
+        machine->state = PeerState::BeforeStart;
+    party.machines[3]->state = PeerState::Menus;
+    party[3].LeaveRace();
+    party.Run(1);
+    party[3].Answer(true);
+    party.Run(100);
+    EXPECT_EQ(party[1].FindMissingRiders().size(), 1u);
+
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.machines[0]->options.qualifyingLeg = 1; // of the next race
+    party.Run(200);
+    EXPECT_EQ(party[3].call, Session::Call::None) << "he would ride by the settings of the next race";
+    for (const int machine : {1, 2})
+    {
+        EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << machine;
+        party.machines[size_t(machine)]->state = PeerState::Rides;
+    }
+    const int follower = party[1].FindPacemaker() == party[1].here ? 2 : 1;
+    party.races[size_t(follower)]->clock -= 100; // it stood still
+    party.Ride(200);
+    EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 6);
+    for (const NetRider& rider : party[1].riders)
+        EXPECT_TRUE(rider.IsDrivenBy(*party[1].here) || rider.IsDrivenBy(*party[2].here));
 }
 
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
@@ -242,6 +276,7 @@ TEST_F(SessionRaces, NobodyIsCalledToOneWithoutRiders)
     party.JoinAll();
     party.Run(400);
     party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
     party[0].riders.clear();
     party[0].spectators = {party[1].here->id};
     party.Run(300);

@@ -114,6 +114,7 @@ struct RaceParty : Party
     bool Start()
     {
         machines[0]->session.StartRace();
+        machines[0]->state = PeerState::EntersRace;
         Run(300);
         races.clear();
         for (const auto& machine : machines)

@@ -264,6 +264,7 @@ TEST_F(ScreenTest, AlertsAnswer)
         {{"a", "b"}, {.mayGoBack = true}, {ButtonBack}, 2},
         {{"a"}, {.mayGoBack = true}, {ButtonBack}, 1},
         {{"a", "b"}, {}, {ButtonBack}, -1},
+        {{"a", "b"}, {.isOver = [] { return true; }}, {}, 2},
         {{}, {}, {ButtonBack}, -1},
         {{}, {}, {ButtonSelect}, 0},
     };
