@@ -189,8 +189,9 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
         return b.data.ghosted;
     const auto score = [](const RaceBike& bike) // less is better
     {
-        return raceSettings.scoring == Scoring::Championship ? int64_t(FinishWord(bike))
-                                                             : -int64_t(PointsInRace(bike));
+        if (raceSettings.scoring != Scoring::Championship)
+            return -int64_t(PointsInRace(bike));
+        return bike.race.isShared ? int64_t(FinishWord(bike)) : bike.position; // times hold three lost laps
     };
     const int64_t scoreA = score(a), scoreB = score(b);
     if (scoreA != scoreB)
@@ -216,7 +217,7 @@ int PlaceInRace(const RaceBike& bike)
     if (raceSettings.scoring == Scoring::Qualify)
         return bike.result;
     const bool isRace = raceSettings.scoring == Scoring::Championship;
-    if (isRace && (!bike.HasFinished() || race.replay.isPlaying)) // replays don't hold what the race took
+    if (isRace && !(race.isShared && bike.HasFinished()))
         return bike.position;
     return int(std::count_if(race.bikes.begin(), race.bikes.end(),
                              [&](const auto& other) { return StandsAbove(*other, bike); })) +

@@ -159,6 +159,10 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
     EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
     race.bikes[0]->times.race = race.bikes[2]->times.race = 6050;
     EXPECT_EQ(ListStandings(race)[1].bike, race.bikes[0].get()) << "also in the table he was in front";
+    race.bikes[2]->times.lapsDown = race.bikes[3]->times.lapsDown = 3; // or more
+    race.bikes[2]->times.race = 9000;
+    EXPECT_EQ(ListStandings(race)[2].bike, race.bikes[2].get())
+        << "who had lost more laps came in before him";
 }
 
 TEST_F(Rules, WhoWinsAGameOfTagCheers)
