@@ -99,7 +99,7 @@ void Race::Advance()
     raceConditions.clock = clock;
     raceConditions.slowDown = challenge && challenge->state == Challenge::State::Succeeded;
     raceConditions.noCollisions = raceSettings.noCollisions;
-    raceConditions.turbo = renderCheats[Cheat::Turbo];
+    raceConditions.turbo = replay.isPlaying ? recordedRace.turbo : renderCheats[Cheat::Turbo];
     raceConditions.startSignal = start.step >= StartStep::Racing || start.step == StartStep::DemoLap;
     for (const auto& bike : bikes)
         bike->physics->body.ClearTickRecords();

@@ -289,6 +289,7 @@ TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
         SCOPED_TRACE(tracks[size_t(track)].key.Text());
         raceSettings.numLaps = 2;
         SetRaceConditions(Weather::Sunny, track);
+        renderCheats[Cheat::Turbo] = track == openTracks[0]; // not chosen when it is watched
         Race& ridden = StartRace(track, 20, GameMode::QuickRace, 7);
         Chauffeur chauffeur;
         while (ridden.start.step != StartStep::AllFinished && ridden.clock < 60 * 600)
@@ -304,6 +305,7 @@ TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
         ASSERT_TRUE(SaveReplay("of a test", recordedRace));
         race.reset();
         recordedRace = {.buffer = recordedRace.buffer};
+        renderCheats[Cheat::Turbo] = false;
 
         bool isLoaded = false;
         LoadReplay("of a test", recordedRace, [&](bool loaded) { isLoaded = loaded; });
