@@ -11,9 +11,6 @@
 std::string chosenGhost;
 BoolTweakVariable recordLessonGhosts{"tutorial/ghost/record", false};
 
-/// Set by every load. A ghost that could not be read stays on the disk until the player lets it go.
-static bool mayReplaceGhost = true;
-
 /// A ghost's two files in memory. A new one, and one that is all zero, is empty.
 struct GhostFile
 {
@@ -118,7 +115,6 @@ static void LoadChosenGhost(int track, RecordedStream& stream, const GhostLoaded
 {
     const std::string folder = FormatText("ghost(noassert)|ghosts/track_%d/%s", track, chosenGhost);
     std::optional<GhostFile> file = ReadGhost(folder + "/ghost", true);
-    mayReplaceGhost = file.has_value();
     if (!file)
         return OfferToRemoveChosenGhost(folder, track, [=] { finished(nullptr); });
     const auto loaded = file->Stream();
@@ -131,7 +127,6 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
                       GhostLoaded finished)
 {
     stream = {.buffer = stream.buffer};
-    mayReplaceGhost = true;
     if (!IsSlot(playerFolder, track) || chosenCheats.SpoilLapTimes())
         return finished(nullptr);
 
@@ -147,9 +142,8 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
     LoadSaveRecord(
         file->Record(path),
         {.subject = GhostTitle(track), .shipped = lesson, .keepDamaged = lesson, .askBeforeMaking = true},
-        [=, &stream](LoadResult result)
+        [=, &stream](LoadResult /*result*/)
         {
-            mayReplaceGhost = result == LoadResult::Done;
             const auto loaded = file->Stream();
             if (loaded)
                 CopyStream(*loaded, stream);
@@ -158,6 +152,15 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
 }
 
 // After it
+
+/// A better lap stays in its slot, and what can't be read until the player lets it go.
+static bool MayReplaceSlot(const std::string& playerFolder, int track, const RecordedStream& lap)
+{
+    if (!IsSlotUsed(playerFolder, track))
+        return true;
+    std::optional<GhostFile> held = ReadGhost(SlotPath(playerFolder, track));
+    return held && (held->IsEmpty() || IsBetterLap(lap, *held->Stream()));
+}
 
 bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream& stream,
                const BikeGameData& bike)
@@ -169,7 +172,8 @@ bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream&
             CreateDirectory(folder);
         path = FormatText("ghost(noassert)|Tarvex3/Ghosts/%s_ghosts", tracks[track].filename);
     }
-    else if (IsSlot(playerFolder, track) && mayReplaceGhost && !initCheats.SpoilLapTimes())
+    else if (IsSlot(playerFolder, track) && !initCheats.SpoilLapTimes() &&
+             MayReplaceSlot(playerFolder, track, stream))
         path = SlotPath(playerFolder, track);
 
     GhostFile file;

@@ -37,7 +37,7 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
                       std::function<void(const PackedBike* bike)> finished);
 
 /// Saves the lap in the stream as the player's ghost of the track. False when that fails, or when the lap
-/// must not count: cheats changed the track, or the player wants to keep a ghost that could not be read.
+/// must not count: cheats changed the track, or what is there is better, or can't be read and is to be kept.
 bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream& stream,
                const BikeGameData& bike);
 

@@ -4,6 +4,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <tuple>
+
+bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held)
+{
+    const auto rank = [](const RecordedStream& stream)
+    { return std::tuple(stream.lapTime < 0, stream.lapInvalid, stream.lapTime); };
+    return rank(lap) < rank(held);
+}
 
 bool HasSoundLinks(const RecordedStream& stream)
 {

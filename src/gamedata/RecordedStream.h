@@ -56,6 +56,9 @@ struct RecordedStream
     bool turbo = false;
 };
 
+/// Whether a ghost's lap is better than the one that is held. Any that counts is better than one that doesn't.
+bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held);
+
 /// Whether the keyframes lie in their order within what is recorded, each linked with its neighbours and the
 /// last one the end. Who has asked may follow the links.
 bool HasSoundLinks(const RecordedStream& stream);

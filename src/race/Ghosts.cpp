@@ -39,15 +39,6 @@ void Ghosts::Ride(Race& race)
 
 // Laps
 
-/// A lap that counts is better than any that doesn't.
-static bool IsBetter(const LapTimes& lap, const RecordedStream& held)
-{
-    const bool isValid = lap.lastLap != LapTimes::none;
-    if (held.lapTime < 0 || isValid == held.lapInvalid)
-        return held.lapTime < 0 || isValid;
-    return int(lap.lastLapShown) < held.lapTime;
-}
-
 /// The bike that was ridden in the lap becomes the ghost's.
 static void CopySetup(const RaceBike& from, RaceBike& to)
 {
@@ -60,27 +51,27 @@ static void CopySetup(const RaceBike& from, RaceBike& to)
 void Ghosts::KeepLap(Race& race)
 {
     constexpr int ownGhost = 2;
-    const RaceBike& player = *race.bikes[0];
-    // A guide's lap is the way through the lesson.
-    recording->stream.lapTime = int(recordLessonGhosts ? player.times.race : player.times.lastLapShown);
-    recording->stream.lapInvalid = player.times.lastLap == LapTimes::none;
     std::swap(playing, recording);
     if (RaceBike* const before = race.FindBike(ridden))
         before->isLive = false;
     ridden = ownGhost;
     if (RaceBike* const ghost = race.FindBike(ownGhost))
-        CopySetup(player, *ghost);
+        CopySetup(*race.bikes[0], *ghost);
     isWorthSaving = !renderCheats.SpoilLapTimes();
 }
 
 void Ghosts::FinishLap(Race& race)
 {
-    const RaceBike& player = *race.bikes[0];
+    const LapTimes& times = race.bikes[0]->times;
+    RecordedStream& lap = recording->stream;
+    // A guide's lap is the way through the lesson.
+    lap.lapTime = int(recordLessonGhosts ? times.race : times.lastLapShown);
+    lap.lapInvalid = times.lastLap == LapTimes::none;
     const bool isBetter =
-        recordLessonGhosts || (!player.times.lastLapExcluded && IsBetter(player.times, playing->stream));
-    if (isRecording && isBetter)
+        isRecording && (recordLessonGhosts || (!times.lastLapExcluded && IsBetterLap(lap, playing->stream)));
+    if (isBetter)
         KeepLap(race);
-    race.cues.push_back(isRecording && isBetter ? Cue::Success : Cue::Lap);
+    race.cues.push_back(isBetter ? Cue::Success : Cue::Lap);
     race.bikes[0]->lapExcluded = false;
 }
 

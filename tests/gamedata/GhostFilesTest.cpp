@@ -221,6 +221,26 @@ TEST_F(Ghosts, ThatAreDamagedAreReplacedOnlyWhenThePlayerSaysSo)
     }
 }
 
+/// Who rides against the best lap of the race alone may be slower than ever.
+TEST_F(Ghosts, GiveWayToBetterLapsOnly)
+{
+    RecordedStream& lap = recording.stream;
+    const struct
+    {
+        int time;
+        bool isInvalid, isSaved;
+    } laps[] = {{5000, true, true},  {4900, true, true},   {6000, false, true}, {6000, false, false},
+                {4000, true, false}, {6100, false, false}, {5999, false, true}};
+    for (const auto& [time, isInvalid, isSaved] : laps)
+    {
+        lap.lapTime = time;
+        lap.lapInvalid = isInvalid;
+        EXPECT_EQ(SaveGhost(ann, 2, lap, bike), isSaved) << time;
+    }
+    Load();
+    EXPECT_EQ(loaded.stream.lapTime, 5999);
+}
+
 TEST_F(Ghosts, OfTheGameAreRemovedOnlyWhenTheyWereChosen)
 {
     ASSERT_TRUE(SaveGhost(ann, 2, recording.stream, bike));
