@@ -181,6 +181,21 @@ TEST_F(Rules, WhoWinsAGameOfTagCheers)
     raceSettings.scoring = Scoring::Championship;
 }
 
+TEST_F(Rules, PartsOfTheTrackAreLostUpToTheLastFinish)
+{
+    raceSettings.scoring = Scoring::Tag;
+    Race& race = StartRace(2, 2, GameMode::SplitScreen);
+    race.track.RecordSplitBest(0, 1000, 0);
+    race.Advance();
+    EXPECT_EQ(PointsInRace(*race.bikes[0]), 1);
+    race.track.RecordSplitBest(0, 900, 1); // by whoever comes in last
+    race.start.step = StartStep::AllFinished;
+    race.Advance();
+    EXPECT_EQ(PointsInRace(*race.bikes[0]), 0);
+    EXPECT_EQ(PointsInRace(*race.bikes[1]), 1);
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, PlacesFollowWhatCounts)
 {
     Race& race = StartRace(2, 3, GameMode::SplitScreen, 1);

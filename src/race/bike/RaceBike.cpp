@@ -299,10 +299,7 @@ void RaceBike::UpdateTagScore()
     farthest += gain;
     const TagMode mode = raceSettings.tagMode;
     if (mode == TagMode::Ownership)
-    {
-        if (race.start.step < StartStep::PeopleFinished)
-            tagScore = OwnedSplits(*this);
-    }
+        tagScore = OwnedSplits(*this);
     else if (HasFinished() || !gain)
         return;
     else if (mode == TagMode::KingOfTheHill)
