@@ -77,7 +77,6 @@ void LauncherSettings::SetVideoDefaults()
     hardwareTnl = vertexShaders = pixelShaders = true;
     retraceSync = tripleBuffer = false;
     ValidateVideoMode();
-    ApplyCapabilityLimits();
 }
 
 int LauncherSettings::DefaultDetail() const
@@ -174,6 +173,7 @@ void LauncherSettings::ValidateVideoMode()
     if (Adapter().intervalOne && !Adapter().immediate)
         retraceSync.value = true;
     tripleBuffer.Allow(true);
+    ApplyCapabilityLimits();
 }
 
 void LauncherSettings::ApplyCapabilityLimits()
@@ -239,7 +239,6 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
     anisotropic = IsWord(list.GetSetting(minFilterKey, filter), "anisotropic") ||
                   IsWord(list.GetSetting(magFilterKey, filter), "anisotropic");
     ValidateVideoMode();
-    ApplyCapabilityLimits();
 }
 
 /// The game's pages are laid out for 4:3, or for a picture a quarter wider. More than three screens' heights wide, it

@@ -38,10 +38,8 @@ public:
     void ApplyGraphicsDetail(int level);
     /// The level that suits the adapter.
     int DefaultDetail() const;
-    /// Takes what the adapter has, as near to the wishes as can be.
+    /// Takes what the adapter has, as near to the wishes as can be, and switches off what it can't do.
     void ValidateVideoMode();
-    /// Switches off what the adapter can't do.
-    void ApplyCapabilityLimits();
 
     void LoadFromSettings(const SettingsList& list);
     void StoreToSettings(SettingsList& list) const;
@@ -83,6 +81,9 @@ public:
     Wish water, bloom;
 
 private:
+    /// Switches off what costs time and isn't possible.
+    void ApplyCapabilityLimits();
+
     const std::vector<AdapterInfo>* adapters;
     float processorMhz;
 };

@@ -29,12 +29,6 @@ static void Label(Dialog& dialog, const Place& place, int labelWidth, Text text)
     dialog.AddLabel({place.x - labelWidth, place.y, labelWidth, place.height}, LauncherText(text));
 }
 
-static void Validate(LauncherSettings& settings)
-{
-    settings.ValidateVideoMode();
-    settings.ApplyCapabilityLimits();
-}
-
 void AddAdapters(Dialog& dialog, LauncherSettings& settings, const Place& place, int labelWidth)
 {
     Label(dialog, place, labelWidth, Text::Adapter);
@@ -45,7 +39,7 @@ void AddAdapters(Dialog& dialog, LauncherSettings& settings, const Place& place,
         [&](int item)
         {
             settings.adapter = item;
-            Validate(settings);
+            settings.ValidateVideoMode();
         });
 }
 
@@ -65,7 +59,7 @@ void AddResolutions(Dialog& dialog, LauncherSettings& settings, const Place& pla
             const auto& [width, height] = std::next(settings.Adapter().resolutions.begin(), item)->first;
             settings.width = width;
             settings.height = height;
-            Validate(settings);
+            settings.ValidateVideoMode();
         });
 }
 
@@ -132,7 +126,7 @@ void VideoDialog::AddRefreshRates(const Place& place)
         [this](int item)
         {
             settings.refreshRate = item == 0 ? 0 : *std::next(settings.Mode().refreshRates.begin(), item - 1);
-            Validate(settings);
+            settings.ValidateVideoMode();
         });
 }
 
@@ -150,7 +144,7 @@ void VideoDialog::AddFormats(const Place& place, Text name,
             const FormatBits bits = BitsOf(*std::next(formats().begin(), item));
             mainBits = bits.main;
             extraBits = bits.extra;
-            Validate(settings);
+            settings.ValidateVideoMode();
         });
 }
 
@@ -186,14 +180,14 @@ void VideoDialog::AddMultisamples(const Place& place)
         [this, values](int item)
         {
             settings.multisamples = values()[size_t(item)];
-            Validate(settings);
+            settings.ValidateVideoMode();
         });
 }
 
 void VideoDialog::AddSwitches(int y)
 {
     constexpr int half = (width - 2 * margin) / 2, step = 32;
-    const auto validate = [this] { Validate(settings); };
+    const auto validate = [this] { settings.ValidateVideoMode(); };
     AddTickBox(
         {margin, y, half, rowHeight}, Text::HardwareTnl, settings.hardwareTnl,
         [this] { return settings.Adapter().hardwareTnl; }, validate);

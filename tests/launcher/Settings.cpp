@@ -241,7 +241,6 @@ TEST_F(MachineSettings, ChoicesSurviveAnAdapterThatCannotDoThem)
     {
         settings.adapter = adapter;
         settings.ValidateVideoMode();
-        settings.ApplyCapabilityLimits();
     };
     choose(1);
     EXPECT_EQ(settings.ChosenResolution(), Resolution(800, 600));
