@@ -237,5 +237,10 @@ void StuntScore::Update(RaceBike& bike)
 void UpdateStuntScores(Race& race)
 {
     for (const auto& bike : race.bikes)
+    {
+        const int total = bike->stunts.total;
         bike->stunts.Update(*bike);
+        if (bike->entry.IsRemote())
+            bike->stunts.total = total; // its own machine tells it; a copy may fly where the bike rides
+    }
 }

@@ -292,6 +292,17 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
     raceSettings.stunts.overtake = 0;
 }
 
+TEST_F(Rules, CopiesOfBikesEarnNothing)
+{
+    Race& race = StartRace(2, 2);
+    race.bikes[1]->entry.rider = BikeEntry::Rider::HumanNet;
+    for (const auto& bike : race.bikes)
+        bike->stunts[Stunt::Jump].pending = 100;
+    UpdateStuntScores(race);
+    EXPECT_EQ(race.bikes[0]->stunts.total, 100);
+    EXPECT_EQ(race.bikes[1]->stunts.total, 0);
+}
+
 TEST_F(Rules, WhoIsAwayEarnsNothing)
 {
     raceSettings.stunts.jump = 500;
