@@ -382,7 +382,7 @@ private:
     void AskForBeginning(int pad, const std::string& name)
     {
         if (names.empty())
-            return Confirm(pad, name, {});
+            return Make(pad, name, {});
         std::vector<MenuItem> items = {{LookupText(textNewGame)}};
         for (const std::string& other : names)
             items.push_back({FormatText("%(%s)s", other, LookupText(textCopyOf))});
@@ -393,19 +393,18 @@ private:
             {
                 GoBack();
                 if (row >= 0)
-                    Confirm(pad, name, row == 0 ? std::string() : names[size_t(row - 1)]);
+                    Make(pad, name, row == 0 ? std::string() : names[size_t(row - 1)]);
             },
             pad);
     }
 
-    void Confirm(int pad, const std::string& name, const std::string& copyOf)
+    void Make(int pad, const std::string& name, const std::string& copyOf)
     {
+        if (!CreateProfile(name, copyOf))
+            return ShowAlert(FormatText("%(ss)s", name, LookupSaveAdvice(), LookupText(textProfileNotMade)));
         ShowAlert(FormatText("%(%s%s)s", name, DescribeRiding(pad), LookupText(textProfileIsMade)), {},
                   [=, this](int)
                   {
-                      if (!CreateProfile(name, copyOf))
-                          return ShowAlert(
-                              FormatText("%(ss)s", name, LookupSaveAdvice(), LookupText(textProfileNotMade)));
                       ListProfiles();
                       Panel& panel = panels[size_t(pad)];
                       SelectProfile(panel, name);
