@@ -278,7 +278,11 @@ int32_t GameRace::Result(int rider) const
     if (!bike->HasFinished())
         return -1;
     if (scoring == Scoring::Tag)
-        return ScaleTagScore(*race, bike->tagScore);
+    {
+        // Who takes over the bike of somebody who has left may have counted less. Only parts of the track can be lost.
+        const int own = ScaleTagScore(*race, bike->tagScore);
+        return raceSettings.tagMode == TagMode::Ownership ? own : std::max(own, bike->hostResult);
+    }
     if (scoring == Scoring::Stunt)
         return bike->stunts.total;
     // Who takes over the bike of somebody who has left has seen it finish a little sooner or later.

@@ -170,19 +170,18 @@ void Grid::Update()
 
         const int32_t result = isHere ? race.Result(int(i)) : -1;
         if (session.hosting)
-            TakeResult(rider, result, true);
+            TakeResult(rider, result);
         else if (result >= 0)
             rider.result = result;
         race.TakeResult(int(i), rider.result);
     }
 }
 
-void Grid::TakeResult(NetRider& rider, int32_t result, bool isOwn)
+void Grid::TakeResult(NetRider& rider, int32_t result)
 {
-    if (result < 0 || rider.result == result || (rider.isFinal && !isOwn))
+    if (result < 0 || rider.result == result)
         return;
     rider.result = result;
-    rider.isFinal = isOwn;
     if (!session.scoresFrozen)
         AwardPoints();
 }
@@ -190,10 +189,7 @@ void Grid::TakeResult(NetRider& rider, int32_t result, bool isOwn)
 void Grid::ForgetResults()
 {
     for (NetRider& rider : session.riders)
-    {
         rider.result = -1;
-        rider.isFinal = false;
-    }
     AwardPoints();
 }
 

@@ -17,8 +17,8 @@ public:
     void Fill();
     /// `forced`: for a new race. Else for the bikes of those who have left.
     void AssignDrivers(bool forced);
-    /// What the host knows itself is final.
-    void TakeResult(NetRider& rider, int32_t result, bool isOwn);
+    /// As the machine says that drives the bike.
+    void TakeResult(NetRider& rider, int32_t result);
     void ForgetResults();
 
 private:

@@ -228,8 +228,8 @@ private:
             if (uint32_t(index) / resultIndexStep != session.raceId % 3 || place >= session.riders.size())
                 continue;
             NetRider& rider = session.riders[place];
-            if (rider.IsRiddenAt(peer) || rider.IsDrivenBy(peer))
-                grid.TakeResult(rider, int32_t(value), false);
+            if (rider.IsDrivenBy(peer)) // its player, back in the lobby, only remembers
+                grid.TakeResult(rider, int32_t(value));
         }
     }
 

@@ -92,7 +92,6 @@ struct NetRider
     bool isComputer = false;
     int colour = 0;
     int32_t result = -1; ///< ticks or points, by the race's scoring; -1 none yet
-    bool isFinal = false;
     uint32_t points = 0; ///< given for this race
     NetRiderChoice choice{};
 

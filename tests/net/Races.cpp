@@ -359,6 +359,29 @@ TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
     session = nullptr;
 }
 
+/// Parts of the track are still won and lost when the first players have gone back to the lobby.
+TEST_F(SessionRaces, WhoTakesOverABikeSaysWhatItReaches)
+{
+    RaceParty party(1);
+    party[0].options.scoring = uint8_t(Scoring::Tag);
+    party.JoinAll();
+    party.Run(600);
+    ASSERT_TRUE(party.Start());
+    const std::vector<NetRider>& riders = party[0].riders;
+    const auto own = size_t(std::ranges::find(riders, party[0].here->id, &NetRider::player) - riders.begin());
+    party.races[0]->bikes[own].result = 3;
+    party.Ride(120);
+    EXPECT_EQ(party[1].riders[own].result, 3);
+
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.races[1]->bikes[own].result = 2;
+    party.Run(300);
+    for (const auto& machine : party.machines)
+        EXPECT_EQ(machine->session.riders[own].result, 2);
+    EXPECT_EQ(party[0].here->players[0].points, 2u);
+}
+
 TEST_F(SessionRaces, ANewStartForgetsWhatWasReached)
 {
     Party party(0);
