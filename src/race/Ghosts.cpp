@@ -33,6 +33,7 @@ void Ghosts::Ride(Race& race)
     if (std::exchange(starts, false))
         playing->GoToStart();
     bike->isLive = playing->PlayTick(race, bike);
+    bike->UpdatePresence(); // its first controls are for this tick
     if (!bike->isLive)
         playing->StopPlaying();
 }

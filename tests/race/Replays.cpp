@@ -372,10 +372,11 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
     Chauffeur chauffeur;
     std::vector<Vector3> lap, best;
     float farthest = 0;
-    int ridden = 0;
-    for (int laps = 0; laps < 3 && race->clock < 60 * 600;)
+    int ridden = 0, bestLap = 0, ghostTime = -1;
+    for (int laps = 0; laps < 4 && race->clock < 60 * 600;)
     {
         RaceBike& player = *race->bikes[0];
+        const bool isRecorded = race->start.step == StartStep::Racing;
         chauffeur.Ride(*race, player);
         race->replay.Obey(*race);
         race->Advance();
@@ -385,14 +386,20 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         {
             ++laps;
             EXPECT_FALSE(race->cues.empty()) << "the player hears it";
-            if (best.empty() || lap.size() < best.size())
+            if (const int time = race->replay.ghosts.BestLap().lapTime;
+                std::exchange(ghostTime, time) != time)
                 best = lap;
             lap.clear();
+            if (laps == 3)
+            {
+                bestLap = int(player.times.bestLap);
+                race->Reset();
+            }
         }
-        else if (race->start.step == StartStep::Racing)
+        else if (isRecorded)
         {
             lap.push_back(player.pose.position);
-            if (laps == 2 && ghost.isLive && lap.size() <= best.size()) // it rides the first flying lap
+            if (laps >= 2 && ghost.isLive && lap.size() <= best.size()) // it rides a flying lap
             {
                 farthest = std::max(farthest, Vec3Length(ghost.pose.position - best[lap.size() - 1]));
                 ++ridden;
@@ -400,9 +407,8 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         }
     }
     GetPlayerProfile(0).signedIn = false;
-    EXPECT_GT(ridden, 60 * 60);
+    EXPECT_GT(ridden, 60 * 120);
     EXPECT_EQ(farthest, 0);
-    const int bestLap = int(race->bikes[0]->times.bestLap);
     for (const char* const when : {"after the ride", "after another start"})
     {
         EXPECT_TRUE(race->replay.ghosts.isWorthSaving) << when;

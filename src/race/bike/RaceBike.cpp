@@ -136,7 +136,7 @@ static bool IsLeftOut(const RaceBike& bike)
     return ratio > 0 && float(bike.index) - std::floor(float(bike.index) / ratio) * ratio >= 1;
 }
 
-bool RaceBike::IsPresent()
+bool RaceBike::UpdatePresence()
 {
     bool frozen = held;
     absent = skipped;
@@ -276,12 +276,13 @@ void RaceBike::UpdateWrongWay()
     wrongWay = ridesBack && raceSettings.noBackwardRiders;
 }
 
-/// The throttle that is held when the lights go out spins the rear wheel.
+/// The throttle that is held when the lights go out spins the rear wheel, but not of a ghost on a flying lap.
 void RaceBike::SpinAtStart()
 {
-    if (race.clock != 0 || !raceSettings.phases.startingLights || !controls.throttle)
-        return;
     GPBike& body = physics->body;
+    if (race.clock != 0 || !raceSettings.phases.startingLights || !controls.throttle ||
+        body.ForwardSpeed() > 1)
+        return;
     const float throttle = float(controls.throttle) / 256;
     body.wheels[1].spin = std::min(throttle * raceBikeTweaks.startSpin, 1.0f);
     body.wheels[1].spinning = true;
@@ -339,7 +340,7 @@ void RaceBike::Update()
 {
     if (race.isShared)
         UpdateAway();
-    if (!IsPresent())
+    if (!UpdatePresence())
     {
         crossedLine = false;
         times.Update(*this);

@@ -29,6 +29,8 @@ public:
     void Update();
     /// Takes over what has changed in `data`: gears, tyres, suspension.
     void TakeSetup();
+    /// Whether it takes part in this tick. If not, its body rests.
+    bool UpdatePresence();
 
     /// To the middle of the road, at once.
     void Respawn() override;
@@ -118,8 +120,6 @@ public:
     float startRating = -1; ///< in a career, before the race; -1: none
 
 private:
-    /// Whether it takes part in this tick.
-    bool IsPresent();
     void UpdateAway();
     void FollowRoad();
     void UpdateSurfaces();
