@@ -85,6 +85,24 @@ TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
     }
 }
 
+/// With medium details it is laid over the whole road, and riders must be seen below their own wheels.
+TEST_F(DrawnTracks, TheRoadTurnsItsMirrorOver)
+{
+    textureSettings.layers = 2;
+    TrackModel track(*road, Weather::Rainy);
+    textureSettings.layers = 4;
+    Texture mirror(MakePicture(1, {0xFFFF0000, 0xFF0000FF}));
+    Draw(
+        [&]
+        {
+            const Camera camera = At(0);
+            CullTrackSectors(track, camera);
+            DrawTrackRoad(track, camera, &mirror);
+        });
+    const uint32_t near = Pixel(Size / 2, Size - 2);
+    EXPECT_GT(near >> 16 & 0xFF, (near & 0xFF) + 40) << "the upper half belongs to the road right ahead";
+}
+
 TEST_F(DrawnTracks, TheSkyIsOvercastWithAnyDetails)
 {
     for (const int layers : {1, 4})

@@ -268,7 +268,8 @@ void DrawTrackOpaque(const TrackModel& track, const Camera& camera)
         DrawLayer(track, TrackLayer::RacingLine, Masked() | aniso.racingLine.GetStateBits());
 }
 
-/// Where no shader can mirror, the picture is laid over everything that the road has marked in the stencil.
+/// Where no shader can mirror, the picture, which is upside down, is laid over everything that the road has marked in the
+/// stencil.
 static void DrawMirrorOverRoad(Texture& mirror)
 {
     const KeepCamera keep;
@@ -279,10 +280,10 @@ static void DrawMirrorOverRoad(Texture& mirror)
     BindDrawTextures({&picture, 1}, STAGE_COLOUR | STAGE_VERTEX_ALPHA,
                      NoCulling | NoFog | StencilTest | DepthMode(1) | Blended(BLEND_XLU), SHADER_GOURAUD);
     const uint32_t grey = PackColour(0x80, 0x80, 0x80, 0x60);
-    AddBatchQuad24({{{0, 0, 0}, grey, {{0, 0}}},
-                    {{1, 0, 0}, grey, {{1, 0}}},
-                    {{1, 1, 0}, grey, {{1, 1}}},
-                    {{0, 1, 0}, grey, {{0, 1}}}});
+    AddBatchQuad24({{{0, 0, 0}, grey, {{0, 1}}},
+                    {{1, 0, 0}, grey, {{1, 1}}},
+                    {{1, 1, 0}, grey, {{1, 0}}},
+                    {{0, 1, 0}, grey, {{0, 0}}}});
     FlushBatch();
 }
 
