@@ -68,7 +68,7 @@ static std::string ResultText(const Standing& standing, bool isFirst)
                                  : FormatSignedTimeFormat(standing.gap, 2);
 }
 
-/// Everybody who is in the table, and below them those who still ride.
+/// Everybody who is in the table, and those who still ride: they may come in before somebody who was lapped.
 static std::vector<RiderRow> ListResults()
 {
     const RaceBike* const quickest = FindQuickest();
@@ -91,7 +91,11 @@ static std::vector<RiderRow> ListResults()
         for (const RaceBike* const bike : race->order)
             if (std::find(listed.begin(), listed.end(), bike) == listed.end() && !bike->absent &&
                 bike->entry.rider != BikeEntry::Rider::Ghost)
-                rows.push_back(MakeRow(*bike, PlaceInRace(*bike), quickest));
+            {
+                const int place = PlaceInRace(*bike);
+                rows.insert(rows.begin() + std::min(place, int(rows.size())),
+                            MakeRow(*bike, place, quickest));
+            }
     return rows;
 }
 
