@@ -20,7 +20,7 @@ static std::vector<Point2> RoundTrack()
 }
 
 static const RaceReadings readings{.place = 7,
-                                   .lap = 3,
+                                   .lap = "Lap 3/5",
                                    .lapTime = 3427,
                                    .bestLap = 5651,
                                    .gear = 4,

@@ -11,6 +11,7 @@
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "hud/ResultsPage.h"
+#include "hud/RiderTable.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/Screen.h"
@@ -222,8 +223,7 @@ static void Read(WatchedBike& w, const Camera& camera)
         ReadPlace(w);
         ReadRivals(bike, r);
     }
-    r.laps = raceSettings.raceEnd == RaceEndCondition::LapCount ? bike.laps : 0;
-    r.lap = std::clamp(bike.cursor.highestLap, 1, std::max(r.laps ? r.laps : bike.cursor.highestLap, 1));
+    r.lap = DescribeLap(bike);
     r.lapTime = ReadLapTime(w);
     r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     r.timeLeft = TimeLeft(bike);

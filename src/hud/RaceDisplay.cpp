@@ -73,8 +73,7 @@ static void DrawEdgeShade(const View& view, bool right, float width, float top, 
 /// The lap, and what else counts.
 static std::string ProgressText(const View& view, const RaceReadings& r)
 {
-    std::string line = r.laps ? FormatText("%(%d%d)s", r.lap, r.laps, LookupText(textLapOf))
-                              : FormatText("%(%d)s", r.lap, LookupText(textLap));
+    std::string line = r.lap;
     if (view.kind != ViewKind::Quarter)
         return line;
     // It has no room on the other side.

@@ -7,7 +7,7 @@
 struct RaceReadings
 {
     int place = 1, riders = 20;    ///< nobody else: no place
-    int lap = 1, laps = 5;         ///< 0: nobody knows how many
+    std::string lap = {};          ///< "Lap 1/5"
     int lapTime = 0, bestLap = -1; ///< steps of 1/60 s
     int timeLeft = -1;             ///< the same; -1: there is no limit
     bool isNewBest = false;        ///< `lapTime` stands still, and is the player's best

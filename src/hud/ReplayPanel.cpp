@@ -5,6 +5,7 @@
 #include "gamedata/ReplayFiles.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
+#include "hud/RiderTable.h"
 #include "race/Race.h"
 #include "sound/Sound.h"
 #include "ui/MenuScreen.h"
@@ -155,9 +156,8 @@ private:
         if (!bike)
             return;
         Print(bike->data.fullName.Text(), {margin, top - 0.012f}, text, paper, Left, 0.5f);
-        const int lap = std::clamp(bike->cursor.highestLap, 1, std::max(bike->laps, 1));
         Print(std::to_string(PlaceInRace(*bike) + 1) + "/" + std::to_string(race->bikes.size()) + "   " +
-                  FormatText("%(%d%d)s", lap, bike->laps, LookupText(textLapOf)),
+                  DescribeLap(*bike),
               {margin, top + 0.016f}, label, steel);
     }
 

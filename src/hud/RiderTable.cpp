@@ -1,5 +1,8 @@
 #include "hud/RiderTable.h"
 
+#include "core/Format.h"
+#include "gamedata/RaceSettings.h"
+#include "hud/HudTexts.h"
 #include "race/bike/RaceBike.h"
 #include "ui/TimeFormats.h"
 
@@ -41,6 +44,14 @@ std::string LapText(uint32_t ticks)
 {
     const bool isSet = ticks < uint32_t(INT_MAX);
     return FormatTimeFormat(isSet ? int(ticks) : -1, 2);
+}
+
+std::string DescribeLap(const RaceBike& bike)
+{
+    const int lap = std::clamp(bike.cursor.highestLap, 1, std::max(bike.laps, 1));
+    return raceSettings.raceEnd == RaceEndCondition::LapCount
+               ? FormatText("%(%d%d)s", lap, bike.laps, LookupText(textLapOf))
+               : FormatText("%(%d)s", lap, LookupText(textLap));
 }
 
 bool IsPlayedHere(const RaceBike& bike)

@@ -17,5 +17,7 @@ constexpr float riderTableEnd = 0.605f, riderTableBest = 0.575f;
 class RaceBike;
 /// The time of a lap, or dashes.
 std::string LapText(uint32_t ticks);
+/// The lap that a rider is in, and of how many if that is known.
+std::string DescribeLap(const RaceBike& bike);
 /// In one of the views of this machine's players.
 bool IsPlayedHere(const RaceBike& bike);

@@ -36,20 +36,18 @@ protected:
 
 TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
 {
-    const RaceReadings most{.place = 20,
-                            .riders = 20,
-                            .lap = 50,
-                            .laps = 50,
-                            .lapTime = 60 * 600 - 1,
-                            .bestLap = 60 * 600 - 1,
-                            .gear = 6,
-                            .speed = 388,
-                            .revs = 1,
-                            .points = 12345,
-                            .ahead = {"Francescantonio", 60 * 99},
-                            .behind = {"van der Velde", 60 * 99},
-                            .sectorGap = 60 * 59,
-                            .showSectorGap = true};
+    RaceReadings most{.place = 20,
+                      .riders = 20,
+                      .lapTime = 60 * 600 - 1,
+                      .bestLap = 60 * 600 - 1,
+                      .gear = 6,
+                      .speed = 388,
+                      .revs = 1,
+                      .points = 12345,
+                      .ahead = {"Francescantonio", 60 * 99},
+                      .behind = {"van der Velde", 60 * 99},
+                      .sectorGap = 60 * 59,
+                      .showSectorGap = true};
     for (const bool wide : {false, true})
     {
         SetScreen(wide ? 854 : 640, 480, wide);
@@ -57,6 +55,7 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
         {
             ExecuteConfigLine(FormatText("language = %d", language.id).c_str());
             LoadMessageFile("", 0);
+            most.lap = FormatText("%(%d%d)s", 50, 50, LookupText(textLapOf));
             const std::string fall =
                 FormatText("%(%s)s", "Benedetta di Francescantonio", LookupText(textIsDown));
             for (int count = 1; count <= 4; ++count)
