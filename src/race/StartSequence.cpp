@@ -71,12 +71,20 @@ void AdvanceStart(Race& race)
         race.clock = std::max(race.clock, 0);
 }
 
+/// Nobody rides on for a player who has left a qualifying, or is off the road when its time is up.
+static bool StaysAway(const RaceBike& bike)
+{
+    return raceSettings.scoring == Scoring::Qualify && bike.entry.IsRemote() && bike.isAway &&
+           bike.race.clock >= bike.times.timeLimit;
+}
+
 StartStep FindRaceStep(const Race& race)
 {
     const auto stillRides = [&](auto isOfKind)
     {
         return std::any_of(race.bikes.begin(), race.bikes.end(),
-                           [&](const auto& bike) { return !bike->HasFinished() && isOfKind(*bike); });
+                           [&](const auto& bike)
+                           { return !bike->HasFinished() && !StaysAway(*bike) && isOfKind(*bike); });
     };
     const auto& bikes = race.bikes;
     if (!stillRides([](const RaceBike&) { return true; }))

@@ -251,6 +251,21 @@ TEST_F(Rules, RacesEndByTimeOrNever)
     raceSettings.raceEnd = RaceEndCondition::LapCount;
 }
 
+TEST_F(Rules, AQualifyingEndsWithoutThoseWhoHaveLeft)
+{
+    Race& race = StartRace(2, 2);
+    raceSettings.scoring = Scoring::Qualify;
+    RaceBike &home = *race.bikes[0], &gone = *race.bikes[1];
+    Place(home, home.laps + 1, 10, home.laps + 1);
+    gone.entry.rider = BikeEntry::Rider::HumanNet;
+    gone.isAway = true;
+    race.clock = gone.times.timeLimit - 1;
+    EXPECT_LT(FindRaceStep(race), StartStep::AllFinished) << "he may come back";
+    ++race.clock;
+    EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, StuntsCountWhenTheyAreOver)
 {
     raceSettings.stunts.wheelie = 10;
