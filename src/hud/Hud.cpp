@@ -75,6 +75,16 @@ static bool TakesPart(const RaceBike& bike)
     return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
 }
 
+/// Who is laps ahead has been where the other is now again: `since` counts from the last time.
+static int TicksOfWholeLaps(const RaceBike& ahead, const RaceBike& behind, int since)
+{
+    const uint32_t lap = ahead.times.lastLapShown;
+    if (lap == LapTimes::none)
+        return 0;
+    const float between = float(ahead.RaceDistance() - behind.RaceDistance()) / 65536;
+    return std::max(int(std::lround(between - float(since) / float(lap))), 0) * int(lap);
+}
+
 /// The time between two bikes: how long ago the one ahead was where the other is now.
 static int GapTo(const RaceBike& ahead, const RaceBike& behind)
 {
@@ -86,8 +96,8 @@ static int GapTo(const RaceBike& ahead, const RaceBike& behind)
               left = ahead.pointClocks[size_t(point)];
     const float way = ahead.cursor.point == point ? std::max(ahead.cursor.fraction, 0.01f) : 1;
     const float share = std::min(behind.cursor.fraction / way, 1.0f);
-    const int then = entered + int(float(left - entered) * share);
-    return std::clamp(race->clock - then, 0, 60 * 600);
+    const int since = std::max(race->clock - entered - int(float(left - entered) * share), 0);
+    return std::min(since + TicksOfWholeLaps(ahead, behind, since), 60 * 600);
 }
 
 static const RaceBike* FindRival(const RaceBike& bike, int step)

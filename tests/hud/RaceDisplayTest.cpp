@@ -93,40 +93,79 @@ TEST_F(RaceDisplayTest, PlacesOfPlayersStayOnTheirMap)
     }
 }
 
-TEST_F(RaceDisplayTest, RidersSideBySideCanBeRead)
+/// Three riders, the second of whom is watched.
+class RivalsTest : public RaceDisplayTest
 {
-    LoadGameTables();
-    InitScreens();
-    ClearGrid();
-    AddAIRacers(3, 0);
-    BeginHeapScope(GetGlobalHeap());
-    Race& race = *NewInScope<Race>(tracks[size_t(FindTrackByName("lemans_2004"))]);
-    race.start.step = StartStep::Racing;
-    race.clock = 60 * 10;
-    cameras.resize(1);
-    cameras[0].target = race.order[1];
-    LoadRaceDisplay();
-    int changes = 0;
-    std::vector<uint32_t> before;
-    for (int tick = 0; tick < 60; ++tick)
+protected:
+    RivalsTest()
     {
-        std::swap(race.order[0], race.order[1]);
-        race.order[0]->position = 0;
-        race.order[1]->position = 1;
-        ++race.ticks;
-        FadeRaceDisplay();
+        LoadGameTables();
+        InitScreens();
+        ClearGrid();
+        AddAIRacers(3, 0);
+        BeginHeapScope(GetGlobalHeap());
+        NewInScope<Race>(tracks[size_t(FindTrackByName("lemans_2004"))]);
+        race->start.step = StartStep::Racing;
+        race->clock = 60 * 300;
+        cameras.resize(1);
+        cameras[0].target = race->order[1];
+        LoadRaceDisplay();
+        for (int i = 0; i < 60; ++i)
+            FadeRaceDisplay();
+    }
+    ~RivalsTest() override
+    {
+        cameras.clear();
+        EndHeapScope(GetGlobalHeap());
+        ClearGrid();
+    }
+
+    /// Where place and rivals stand, a tick later.
+    std::vector<uint32_t> Read()
+    {
+        ++race->ticks;
         UpdateRaceDisplay();
         DrawUi([] { DrawRaceDisplay(); });
-        std::vector<uint32_t> now; // where place and rivals stand
+        std::vector<uint32_t> pixels;
         for (int y = 0; y < 160; ++y)
-            for (int x = 0; x < 320; ++x)
-                now.push_back(Pixel(x, y));
-        changes += tick > 15 && now != before; // the display comes softly
-        before = std::move(now);
+            for (int x = 0; x < 200; ++x)
+                pixels.push_back(Pixel(x, y));
+        return pixels;
+    }
+};
+
+TEST_F(RivalsTest, RidersSideBySideCanBeRead)
+{
+    int changes = 0;
+    std::vector<uint32_t> before = Read();
+    for (int tick = 0; tick < 60; ++tick)
+    {
+        std::swap(race->order[0], race->order[1]);
+        race->order[0]->position = 0;
+        race->order[1]->position = 1;
+        const std::vector<uint32_t> now = Read();
+        changes += now != before;
+        before = now;
     }
     EXPECT_GE(changes, 1);
     EXPECT_LE(changes, 4);
-    cameras.clear();
-    EndHeapScope(GetGlobalHeap());
-    ClearGrid();
+}
+
+TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
+{
+    RaceBike &ahead = *race->order[0], &own = *race->order[1];
+    ahead.cursor = own.cursor;
+    const auto read = [&](int lapsAhead, int secondsAgo)
+    {
+        ahead.cursor.lap = own.cursor.lap + lapsAhead;
+        ahead.pointClocks.assign(ahead.pointClocks.size(), race->clock - 60 * secondsAgo);
+        ResetRaceDisplay();
+        for (int i = 0; i < 60; ++i)
+            FadeRaceDisplay();
+        return Read();
+    };
+    const std::vector<uint32_t> hasNotPassedAgain = read(0, 100);
+    ahead.times.lastLapShown = 60 * 90;
+    EXPECT_TRUE(read(1, 10) == hasNotPassedAgain);
+    EXPECT_FALSE(read(0, 10) == hasNotPassedAgain);
 }
