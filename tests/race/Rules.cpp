@@ -339,10 +339,10 @@ TEST_F(Rules, WhoIsAwayEarnsNothing)
     raceSettings.stunts.jump = 0;
 }
 
-/// The computer rides on for a player, and brakes harder than a person may.
+/// The computer rides on for a player, and celebrates a victory with harder braking than a person may do.
 TEST_F(Rules, WhoHasFinishedLocksNoWheel)
 {
-    Race& race = StartRace(2, 20, GameMode::QuickRace, 0);
+    Race& race = StartRace(2, 1, GameMode::QuickRace, 0);
     RaceBike& player = *race.FindPlayer(0);
     player.laps = 0;
     int lockedTicks = 0;
