@@ -219,6 +219,10 @@ void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
 
 static void WaitForSession()
 {
+    // Who comes late misses the show: its bikes are on the road.
+    const NetPeer* const pacemaker = session->FindPacemaker();
+    if (pacemaker && pacemaker->state > PeerState::BeforeStart)
+        race->start.request = StartStep::Lights;
     const auto missing = []
     {
         std::vector<MissingPlayer> players;

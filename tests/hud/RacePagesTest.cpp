@@ -201,6 +201,23 @@ TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
+TEST_P(RacePagesTest, WhoComesLateToASessionMissesTheShow)
+{
+    HostSession(Session::Kind::SplitScreen, 0);
+    race->isShared = true;
+    raceSettings.phases.umbrellaGirls = true;
+    for (const auto& [others, next] : {std::pair(PeerState::BeforeStart, StartStep::UmbrellaGirls),
+                                       std::pair(PeerState::Rides, StartStep::Lights)})
+    {
+        session->here->state = others;
+        race->start = {.step = StartStep::Grid};
+        ShowRaceStartScreen();
+        Step(40);
+        EXPECT_EQ(race->start.step, next);
+    }
+    LeaveSession();
+}
+
 TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
 {
     HostSession(Session::Kind::SplitScreen, 0);
