@@ -42,14 +42,10 @@ bool HasSoundLinks(const RecordedStream& stream)
 
 bool StoreStream(const RecordedStream& stream, StreamHeader& header, std::vector<std::byte>& content)
 {
-    const size_t last = stream.last.Offset();
-    if (stream.size > stream.buffer.size() || last > stream.size || stream.size - last < sizeof(Keyframe))
+    if (stream.size > stream.buffer.size())
         return false;
     content.assign(stream.buffer.begin(), stream.buffer.end());
     std::fill(content.begin() + long(stream.size), content.end(), std::byte(0));
-    // While a race is watched before it has ended, its present state stands after the last keyframe.
-    const StreamPosition none;
-    std::memcpy(&content[last + offsetof(Keyframe, next)], &none, sizeof none);
 
     header = {.holdsStream = 1,
               .base = StreamPosition::base,
