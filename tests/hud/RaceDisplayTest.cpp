@@ -40,6 +40,7 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
                       .riders = 20,
                       .lapTime = 60 * 600 - 1,
                       .bestLap = 60 * 600 - 1,
+                      .timeLeft = 60 * 600 - 1,
                       .gear = 6,
                       .speed = 388,
                       .revs = 1,
@@ -110,8 +111,6 @@ protected:
         cameras.resize(1);
         cameras[0].target = race->order[1];
         LoadRaceDisplay();
-        for (int i = 0; i < 60; ++i)
-            FadeRaceDisplay();
     }
     ~RivalsTest() override
     {
@@ -125,6 +124,8 @@ protected:
     {
         ++race->ticks;
         UpdateRaceDisplay();
+        for (int step = 0; step < 10; ++step) // it comes softly
+            FadeRaceDisplay();
         DrawUi([] { DrawRaceDisplay(); });
         std::vector<uint32_t> pixels;
         for (int y = 0; y < 160; ++y)
@@ -160,8 +161,6 @@ TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
         ahead.cursor.lap = own.cursor.lap + lapsAhead;
         ahead.pointClocks.assign(ahead.pointClocks.size(), race->clock - 60 * secondsAgo);
         ResetRaceDisplay();
-        for (int i = 0; i < 60; ++i)
-            FadeRaceDisplay();
         return Read();
     };
     const std::vector<uint32_t> hasNotPassedAgain = read(0, 100);
