@@ -48,6 +48,7 @@ struct Account
     std::array<uint32_t, mostRiders> bestLaps{};
     std::array<uint32_t, mostRiders> points{};
     std::array<int, mostRiders> places{}, pointsInRace{}; ///< as its players read them
+    uint32_t bestSplits = 0;                              ///< of all riders, added up
 };
 
 struct Letter
@@ -217,6 +218,8 @@ public:
             return account;
         account.clock = race->clock;
         account.finished = race->start.step == StartStep::AllFinished;
+        for (const TrackSplit& split : race->track.splits)
+            account.bestSplits += split.bestTime;
         for (const auto& bike : race->bikes)
         {
             account.bestLaps[size_t(bike->index)] = bike->times.bestLapInRace;

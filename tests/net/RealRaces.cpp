@@ -266,6 +266,7 @@ TEST_F(RealRaces, AGameOfTagHasOneWinner)
     {
         EXPECT_EQ(account.places, party.accounts[0].places);
         EXPECT_EQ(account.pointsInRace, party.accounts[0].pointsInRace);
+        EXPECT_EQ(account.bestSplits, party.accounts[0].bestSplits) << "who won which part of the track";
     }
     EXPECT_GT(std::ranges::max(party.accounts[0].pointsInRace), 0);
     sessionOptions = {};
