@@ -240,7 +240,7 @@ void GameRace::TakeWatched(int rider, int value, uint32_t now)
     if (value < SectorResults)
     {
         times.bestSplits[size_t(value)] = now;
-        race->track.RecordSplitBest(value, now, rider);
+        race->track.RecordSplitBest(value, now, rider, true);
     }
     else if (value == SectorResults)
         for (size_t i = 0; i < times.sectorResults.size(); ++i)

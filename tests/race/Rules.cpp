@@ -185,10 +185,14 @@ TEST_F(Rules, PartsOfTheTrackAreLostUpToTheLastFinish)
 {
     raceSettings.scoring = Scoring::Tag;
     Race& race = StartRace(2, 2, GameMode::SplitScreen);
-    race.track.RecordSplitBest(0, 1000, 0);
-    race.Advance();
-    EXPECT_EQ(PointsInRace(*race.bikes[0]), 1);
-    race.track.RecordSplitBest(0, 900, 1); // by whoever comes in last
+    for (const bool isShared : {false, true})
+    {
+        for (const int bike : {1, 0, 1})
+            race.track.RecordSplitBest(0, 1000, bike, isShared);
+        race.Advance();
+        EXPECT_EQ(PointsInRace(*race.bikes[0]), int(isShared)) << "of equal times";
+    }
+    race.track.RecordSplitBest(0, 900, 1, false); // by whoever comes in last
     race.start.step = StartStep::AllFinished;
     race.Advance();
     EXPECT_EQ(PointsInRace(*race.bikes[0]), 0);

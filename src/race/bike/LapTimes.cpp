@@ -183,7 +183,7 @@ void LapTimes::UpdateSplit(RaceBike& bike)
     // Other machines tell the times of their players themselves: copies are some ticks early or late.
     if (bike.IsHere() && !bike.splitInvalid && !bike.entry.ghosted)
     {
-        track.RecordSplitBest(ended, splitTime, bike.index);
+        track.RecordSplitBest(ended, splitTime, bike.index, bike.race.isShared);
         if (ended < int(bestSplits.size()))
             bestSplits[size_t(ended)] = std::min(bestSplits[size_t(ended)], splitTime);
     }

@@ -289,12 +289,16 @@ int Track::FindSplit(int point) const
     return 0;
 }
 
-void Track::RecordSplitBest(int split, uint32_t time, int bike)
+void Track::RecordSplitBest(int split, uint32_t time, int bike, bool isShared)
 {
-    if (split < 0 || split >= int(splits.size()) || time >= splits[size_t(split)].bestTime)
+    if (split < 0 || split >= int(splits.size()))
         return;
-    splits[size_t(split)].bestTime = time;
-    splits[size_t(split)].bestBike = bike;
+    TrackSplit& best = splits[size_t(split)];
+    if (time < best.bestTime || (isShared && time == best.bestTime && bike < best.bestBike))
+    {
+        best.bestTime = time;
+        best.bestBike = bike;
+    }
 }
 
 void Track::ClearSplitBests()

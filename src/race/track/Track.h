@@ -109,6 +109,8 @@ struct Track
     Vector3 Ground(const Vector3& point) const;
 
     int FindSplit(int point) const;
-    void RecordSplitBest(int split, uint32_t time, int bike);
+    /// Of equal times the first one counts. Machines of a session hear of them in another order: there it is the lowest
+    /// number's.
+    void RecordSplitBest(int split, uint32_t time, int bike, bool isShared);
     void ClearSplitBests();
 };
