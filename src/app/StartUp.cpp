@@ -219,10 +219,11 @@ void InitGame(const std::string& programFolder, const char* build)
 }
 
 /// The game's own screens are gone by now.
-static void ShowSaveFailure(const std::string& message)
+static void AskForRoom()
 {
     platform::HideWindow();
-    platform::ShowMessageBox("Tarvex KVR 3", message.c_str());
+    platform::ShowMessageBox("Tarvex KVR 3",
+                             FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)).c_str());
 }
 
 void ShutDown()
@@ -230,14 +231,16 @@ void ShutDown()
     LogPrintf("Shutting down\n");
     EndSound();
     LeaveSession(); // the others needn't wait for us
-    SaveFailedHook = ShowSaveFailure;
-    const bool failedBefore = SomeRecordIsLost(); // which was told long ago, and may have been mended since
-    CloseLayer(2);                                // pages keep what was changed there when they are left
+    SaveFailedHook = nullptr;
+    CloseLayer(2); // pages keep what was changed there when they are left
     if (GetGameStateFlags() & InRace)
         KeepRace();
     AutoSaveSettingsAndProfiles();
-    if (failedBefore && SomeRecordIsLost())
-        ShowSaveFailure(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)));
+    if (SomeRecordIsLost())
+    {
+        AskForRoom();
+        AutoSaveSettingsAndProfiles();
+    }
     EndHeapScope(GetGlobalHeap());
     platform::CloseDevices();
     CloseGraphicsDevice();
