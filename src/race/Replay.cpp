@@ -209,17 +209,18 @@ void Replay::Obey(Race& race)
     if (request == ReplayRequest::Leave)
         return Leave(race);
 
-    const bool jumps = Move(request);
+    const bool plays = request >= ReplayRequest::SlowMotion && request <= ReplayRequest::Fast;
+    // At the end it begins anew.
+    const bool jumps = Move(plays && hasEnded ? ReplayRequest::Rewind : request);
     if (jumps)
     {
         hasEnded = false;
         wipeTicks = 0;
         NoteJump(race);
     }
-    else if (request == ReplayRequest::Step)
+    if (request == ReplayRequest::Step)
         pace = ReplayRequest::Pause;
-    else if (request == ReplayRequest::Pause ||
-             (request >= ReplayRequest::SlowMotion && request <= ReplayRequest::Fast))
+    else if (plays || request == ReplayRequest::Pause)
         pace = request;
 
     const bool isSlow = pace == ReplayRequest::SlowMotion && StepCounter % 4 != 0;

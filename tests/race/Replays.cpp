@@ -153,6 +153,9 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     race.replay.Ask(ReplayRequest::Play);
     EXPECT_EQ(FindDifference(race, 60 * 60), -1);
     EXPECT_TRUE(race.replay.hasEnded);
+    race.replay.Ask(ReplayRequest::Play);
+    EXPECT_EQ(FindDifference(race, 600), -1);
+    EXPECT_LE(race.clock, 600) << "from its start again";
     for (const ReplayRequest way : {ReplayRequest::End, ReplayRequest::Back, ReplayRequest::Back,
                                     ReplayRequest::Forward, ReplayRequest::Rewind, ReplayRequest::Forward})
     {
