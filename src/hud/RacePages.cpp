@@ -333,8 +333,10 @@ static bool IsAnybodyDriving()
 static void ShowRaceToWatchers()
 {
     static bool hasSeenResults = false;
-    const bool watches = race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
-                                                        [](const auto& bike) { return IsPlayedHere(*bike); });
+    // Who comes late gets his bike a moment after he is there.
+    const bool watches =
+        race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
+                                       [](const auto& bike) { return bike->data.LocalPlayer() >= 0; });
     const StartStep step = race->start.step;
     if (!watches || step < StartStep::Racing || race->Ends())
     {

@@ -215,6 +215,10 @@ TEST_P(RacePagesTest, WhoComesLateToASessionMissesTheShow)
         Step(40);
         EXPECT_EQ(race->start.step, next);
     }
+    race->start = {.step = StartStep::Racing};
+    race->FindPlayer(0)->entry.rider = BikeEntry::Rider::HumanNet;
+    UpdateRacePages();
+    EXPECT_FALSE(IsSpectatePanelShown()) << "another machine drives his bike for a moment";
     LeaveSession();
 }
 
@@ -223,6 +227,7 @@ TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
     HostSession(Session::Kind::SplitScreen, 0);
     session->riders = {{.player = session->here->players[0].id, .driver = session->here->id}};
     race->isShared = true;
+    race->FindPlayer(0)->data.playerNumber = -1;
     for (const StartStep step : {StartStep::Racing, StartStep::PeopleFinished})
     {
         race->Reset();
