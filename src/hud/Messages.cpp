@@ -31,7 +31,9 @@ static std::array<MessageLine, maxLocalPlayers> lines;
 /// What was true in the tick before.
 static struct
 {
-    const RaceBike* leader = nullptr;
+    const RaceBike* leader = nullptr; ///< who was told last
+    const RaceBike* first = nullptr;  ///< in the order of the race
+    int firstTicks = 0;               ///< since he is
     uint32_t fastestLap = LapTimes::none;
     bool hasWinner = false;
 } before;
@@ -104,8 +106,11 @@ static void TellCrashes()
 static void TellLeader()
 {
     constexpr int settledAfter = 60 * 20; // at first it changes too often
+    constexpr int sureAfter = 60;         // riders side by side pass each other again and again
     const RaceBike* const leader = race->order.empty() ? nullptr : race->order.front();
-    if (!leader || leader == before.leader || race->clock < settledAfter)
+    before.firstTicks = leader == before.first ? before.firstTicks + 1 : 0;
+    before.first = leader;
+    if (!leader || leader == before.leader || race->clock < settledAfter || before.firstTicks < sureAfter)
         return;
     if (before.leader && !leader->HasFinished() && race->bikes.size() > 1)
         Tell(raceSettings.messages.leader, *leader, {SignFlag, NameIn(textLeads, *leader)});

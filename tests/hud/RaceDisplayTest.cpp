@@ -119,14 +119,24 @@ protected:
         ClearGrid();
     }
 
-    /// Where place and rivals stand, a tick later.
-    std::vector<uint32_t> Read()
+    static void Swap()
+    {
+        std::swap(race->order[0], race->order[1]);
+        race->order[0]->position = 0;
+        race->order[1]->position = 1;
+    }
+    void Tick()
     {
         ++race->ticks;
         UpdateRaceDisplay();
         for (int step = 0; step < 10; ++step) // it comes softly
             FadeRaceDisplay();
         DrawUi([] { DrawRaceDisplay(); });
+    }
+    /// Where place and rivals stand, a tick later.
+    std::vector<uint32_t> Read()
+    {
+        Tick();
         std::vector<uint32_t> pixels;
         for (int y = 0; y < 160; ++y)
             for (int x = 0; x < 200; ++x)
@@ -141,15 +151,37 @@ TEST_F(RivalsTest, RidersSideBySideCanBeRead)
     std::vector<uint32_t> before = Read();
     for (int tick = 0; tick < 60; ++tick)
     {
-        std::swap(race->order[0], race->order[1]);
-        race->order[0]->position = 0;
-        race->order[1]->position = 1;
+        Swap();
         const std::vector<uint32_t> now = Read();
         changes += now != before;
         before = now;
     }
     EXPECT_GE(changes, 1);
     EXPECT_LE(changes, 4);
+}
+
+TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
+{
+    const auto isTold = [&]
+    {
+        for (int x = 220; x < 420; ++x)
+            for (int y = 0; y < 30; ++y)
+                if (Pixel(x, y) & 0x808080)
+                    return true;
+        return false;
+    };
+    for (int tick = 0; tick < 100; ++tick)
+        Tick();
+    for (int tick = 0; tick < 100; ++tick)
+    {
+        if (tick % 20 == 0)
+            Swap();
+        Tick();
+        ASSERT_FALSE(isTold()) << tick;
+    }
+    for (int tick = 0; tick < 100; ++tick)
+        Tick();
+    EXPECT_TRUE(isTold());
 }
 
 TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
