@@ -3,7 +3,6 @@
 #include "core/Format.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
-#include "gamedata/DebugSettings.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/Hud.h"
@@ -263,7 +262,8 @@ public:
             return;
         profile.EnterRace(bike->data, true);
         bike->TakeSetup();
-        bike->showsKmh = profile.record.showKilometres && !debugSettings.forceMph;
+        for (const auto& shown : race->bikes)
+            shown->TakeUnit();
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "RaceDay.h"
 #include "core/Random.h"
 #include "files/AlignedStream.h"
+#include "gamedata/PlayerProfile.h"
 #include "input/PlayerInput.h"
 #include "race/bike/ReplayFrame.h"
 
@@ -216,6 +217,16 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
         AlignedStream cut({recording.data(), at});
         ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0])) << at;
     }
+}
+
+TEST_F(Bikes, OthersShowSpeedsInTheUnitOfWhoeverLooksOn)
+{
+    PlayerProfile& onlyPlayer = GetPlayerProfile(1); // with a pad
+    onlyPlayer.signedIn = true;
+    onlyPlayer.record.showKilometres = 0;
+    const bool showsKmh = StartRace(FindTrackByName("lemans_2004"), 1).bikes[0]->showsKmh;
+    onlyPlayer.Reset();
+    EXPECT_FALSE(showsKmh);
 }
 
 TEST_F(Bikes, ARestartedRaceIsTheSameRace)

@@ -65,8 +65,7 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     cameras = camerasInSettings;
     networkId = entry.IsPerson() ? index % 19 + 1 : 0;
     startRating = StartRating(data);
-    showsKmh =
-        GetPlayerProfile(std::max(data.LocalPlayer(), 0)).record.showKilometres && !debugSettings.forceMph;
+    TakeUnit();
 }
 
 RaceBike::~RaceBike() = default;
@@ -85,6 +84,14 @@ void RaceBike::TakeSetup()
     SetUpBikePhysics(physics->body);
     RefreshGearMode(*physics);
     hasNewSetup = true;
+}
+
+void RaceBike::TakeUnit()
+{
+    const std::vector<PlayerProfile*> players = ActivePlayers();
+    const int own = data.LocalPlayer();
+    const int reader = own < 0 && !players.empty() ? players.front()->pad : std::max(own, 0);
+    showsKmh = GetPlayerProfile(reader).record.showKilometres && !debugSettings.forceMph;
 }
 
 void RaceBike::Reset(bool whole)

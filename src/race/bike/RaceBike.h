@@ -29,6 +29,8 @@ public:
     void Update();
     /// Takes over what has changed in `data`: gears, tyres, suspension.
     void TakeSetup();
+    /// Its instruments show speeds as its player reads them, or else as the first player does, who may look at them.
+    void TakeUnit();
     /// Whether it takes part in this tick. If not, its body rests.
     bool UpdatePresence();
 
