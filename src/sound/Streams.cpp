@@ -117,7 +117,7 @@ void EndSong()
     const StreamKind kind = musicPlayer.kind;
     if (kind == StreamKind::AnyTrack || kind == StreamKind::Soundtrack)
         StartStream(kind);
-    else if (kind == StreamKind::Music)
+    else if (kind == StreamKind::Music && GetGameStateFlags() & InRace)
         StopStream(kind);
 }
 

@@ -21,7 +21,7 @@ enum class StreamKind : int
 void StartStream(StreamKind kind, const std::string& name = {}, int delay = 0);
 /// Stops whatever plays on that kind's player.
 void StopStream(StreamKind kind);
-/// The next piece of a soundtrack follows; one that plays alone ends.
+/// The next piece of a soundtrack follows. One that plays alone ends in a race, but menus keep theirs.
 void EndSong();
 /// Whether anything plays on that kind's player, heard or not.
 bool IsStreamPlaying(StreamKind kind);

@@ -228,6 +228,19 @@ TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
     EXPECT_EQ(CountLoudSteps(60), 60) << "there are gaps";
 }
 
+TEST_F(SoundStreams, WhoSkipsASongInTheMenusIsNotLeftInSilence)
+{
+    Write("pcdata/music/short.ogg", 1);
+    for (const auto& [mode, playsOn] : {std::pair(InFrontend, true), std::pair(InRace, false)})
+    {
+        SetGameStateFlags(mode);
+        StartStream(StreamKind::Music, "short");
+        EndSong();
+        EXPECT_EQ(IsStreamPlaying(StreamKind::Music), playsOn);
+    }
+    SetGameStateFlags(0);
+}
+
 TEST_F(SoundStreams, ADelayedStreamWaits)
 {
     Write("pcdata/music/short.ogg", 1);
