@@ -35,7 +35,8 @@ public:
         Up,
         Down,
         Left,
-        Right
+        Right,
+        Pause
     };
 
     Hands()
@@ -74,12 +75,14 @@ public:
     void Send(Hand hand, Button button, bool down)
     {
         constexpr SDL_Scancode keys[] = {SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
-                                         SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT};
+                                         SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT,
+                                         SDL_SCANCODE_ESCAPE};
         constexpr SDL_GameControllerButton buttons[] = {
             SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_B,
             SDL_CONTROLLER_BUTTON_DPAD_UP,   SDL_CONTROLLER_BUTTON_DPAD_DOWN,
-            SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT};
-        constexpr Button opposites[] = {B, A, Down, Up, Right, Left};
+            SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT,
+            SDL_CONTROLLER_BUTTON_START};
+        constexpr Button opposites[] = {B, A, Down, Up, Right, Left, A};
         if (hand != Hand::Pad)
             SendKey(keys[button], down);
         if (hand != Hand::Keyboard)

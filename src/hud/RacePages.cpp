@@ -266,6 +266,12 @@ public:
             shown->TakeUnit();
     }
 
+    /// The button that has opened it closes it.
+    int HandleInput(uint32_t buttons) override
+    {
+        return buttons & ButtonPause ? int(Back) : MenuScreen::HandleInput(buttons);
+    }
+
 private:
     PlayerProfile& profile;
     RaceBike* const bike;

@@ -230,8 +230,9 @@ int GetScreenInputOwner(const Screen& screen)
 // Input
 
 /// Groups that are reported alone, the first ones before the others.
-static constexpr uint32_t pressedGroups[] = {ButtonSelect, ButtonBack, ButtonExtra | ButtonPaste | 0x100000,
-                                             ButtonCopy | ButtonEnd, ButtonDelete};
+static constexpr uint32_t pressedGroups[] = {
+    ButtonSelect,           ButtonBack,   ButtonExtra | ButtonPaste | 0x100000,
+    ButtonCopy | ButtonEnd, ButtonDelete, ButtonPause};
 static constexpr uint32_t repeatedGroups[] = {ButtonUp, ButtonDown, ButtonLeft, ButtonRight};
 
 static uint32_t ReadPad(int pad)
@@ -313,7 +314,7 @@ static void HandleInput(int index, const std::shared_ptr<Showing>& showing)
     const uint32_t buttons = ReadMenuInput(showing->pad);
     if (showing->pad >= 0 && showing->pad < InputCount && !IsAlone(showing->pad))
         lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the player before
-    isPressPending = buttons & (ButtonSelect | ButtonBack);
+    isPressPending = buttons & (ButtonSelect | ButtonBack | ButtonPause);
     const int result = showing->screen->HandleInput(buttons);
     const bool isCurrent = layer.current == showing; // it may have closed or replaced itself
     if (isCurrent && (result == Screen::Close || result == Screen::CloseSilently))

@@ -52,6 +52,7 @@ TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
     } cases[] = {
         {"ride on", {A}, Sequel::None, false},
         {"back", {B}, Sequel::None, false},
+        {"the button that paused", {Pause}, Sequel::None, false},
         {"again", {Down, A}, Sequel::SameRace, false},
         {"options, and back", {Down, Down, A, B}, Sequel::None, true}, // no replay yet
         {"leave, after all not", {Down, Down, Down, Down, A, A}, Sequel::None, true},
