@@ -301,7 +301,7 @@ private:
         panel.isInvited &= pressed == 0;
         if (!panel.joined)
         {
-            if (pressed & ButtonSelect)
+            if (pressed & (ButtonSelect | ButtonPause)) // a pad's Start
                 Join(panel);
             else
                 panel.Select(FirstRow());

@@ -86,7 +86,8 @@ static void BeginCard(size_t card)
 static bool SkipPressed()
 {
     return std::any_of(PlayerInputs.begin(), PlayerInputs.end(),
-                       [](const Input& input) { return input.pressed & (ButtonSelect | ButtonStart); });
+                       [](const Input& input)
+                       { return input.pressed & (ButtonSelect | ButtonStart | ButtonPause); });
 }
 
 static void UpdateSplash()

@@ -9,12 +9,14 @@
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/SessionOptionsPage.h"
+#include "frontend/SignOn.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
 #include "gamedata/Settings.h"
 #include "gamedata/UnlockableGoals.h"
 #include "net/NetGame.h"
 
+#include "Hands.h"
 #include "PageTest.h"
 
 class MenuPages : public PageTest
@@ -24,6 +26,16 @@ protected:
 
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
 };
+
+TEST_F(MenuPages, StartOnAPadJoinsTheGame)
+{
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Pad, {Hands::Pause, Hands::Up, Hands::A});
+    EXPECT_TRUE(GetPlayerProfile(1).signedIn) << "as a guest";
+    GetPlayerProfile(1).Reset();
+}
 
 TEST_F(MenuPages, WhatIsLockedStandsInGroups)
 {

@@ -109,6 +109,15 @@ TEST_F(SplashTest, CardsEndByThemselvesOrByAButton)
     EXPECT_TRUE(ended);
 }
 
+TEST_F(SplashTest, StartOnAPadLeadsOnFromTheTitle)
+{
+    VirtualPad pad;
+    ReadInput();
+    GivePad();
+    ReturnToTitle();
+    EXPECT_LT(StepsOfCard([&](bool down) { pad.Press(SDL_CONTROLLER_BUTTON_START, down); }), 80);
+}
+
 /// It takes 32 steps to its full light; from then on nothing moves.
 TEST_F(SplashTest, AStillCardIsDrawnNowAndThen)
 {
