@@ -201,7 +201,10 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         return;
     if (time)
         from.lastReceived = time;
-    if (&from == session.FindPacemaker())
+    // Who comes just after the host has left may be the pacemaker, but the others have the time.
+    constexpr int late = 60;
+    const bool isLate = !session.IsRaceOn() && time && *time > clock + late;
+    if (isLate || &from == session.FindPacemaker())
         race.FollowClock(time);
 
     constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's

@@ -254,6 +254,21 @@ TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
         EXPECT_TRUE(rider.IsDrivenBy(*party[1].here) || rider.IsDrivenBy(*party[2].here));
 }
 
+TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(600);
+    const size_t first = party[1].here->id < party[2].here->id ? 1 : 2; // the others would go by his clock
+    party.races[first]->clock = party.races[first]->hostClock = -120;
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.Ride(1200);
+    EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 60);
+}
+
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
 {
     RaceParty party(7);
