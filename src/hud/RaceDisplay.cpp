@@ -79,6 +79,8 @@ static std::string ProgressText(const View& view, const RaceReadings& r)
     // It has no room on the other side.
     if (r.points >= 0)
         line += "   " + std::to_string(r.points);
+    else if (r.timeLeft >= 0) // best laps count
+        line += "   " + Running(FormatTimeFormat(r.lapTime, 2));
     if (r.timeLeft >= 0)
         line += "   " + Running(FormatTimeFormat(r.timeLeft, 0));
     return line;

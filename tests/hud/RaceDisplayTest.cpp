@@ -62,6 +62,7 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
             for (int count = 1; count <= 4; ++count)
                 for (const View& view : SplitScreen(count, wide))
                 {
+                    most.points = count == 3 ? -1 : 12345; // a quarter is as large in both
                     DrawUi([&] { DrawReadings(view, most); });
                     EXPECT_TRUE(LiesIn(Ink(), view.box)) << language.name << ", " << count << " views";
                     EXPECT_GT(Ink().Width(), view.box.Width() * (count > 2 ? 0.3f : 0.8f));
@@ -77,6 +78,24 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
                         << language.name << ", a stunt in " << count << " views";
                 }
         }
+    }
+}
+
+TEST_F(RaceDisplayTest, WhereBestLapsCountEverybodyReadsHisLapTime)
+{
+    for (int count = 1; count <= 4; ++count)
+    {
+        const View view = SplitScreen(count, false).back();
+        const auto read = [&](int lapTime)
+        {
+            DrawUi([&] { DrawReadings(view, {.lap = "Lap 2", .lapTime = lapTime, .timeLeft = 60 * 60}); });
+            std::vector<uint32_t> pixels;
+            for (int y = 0; y < screenHeight; ++y)
+                for (int x = 0; x < screenWidth; ++x)
+                    pixels.push_back(Pixel(x, y));
+            return pixels;
+        };
+        EXPECT_FALSE(read(60 * 10) == read(60 * 20)) << count << " views";
     }
 }
 
