@@ -108,7 +108,9 @@ void Grid::AssignDrivers(bool forced)
     {
         const PeerState state = session.here->state;
         const bool hasLeftGrid = session.declinedRace == session.raceId;
-        if (!hasLeftGrid && (state < PeerState::Rides || state > PeerState::Monitor))
+        // The others begin together; who still loads takes his share.
+        if (hasLeftGrid ? !session.FindMissingRiders().empty()
+                        : state < PeerState::Rides || state > PeerState::Monitor)
             return;
         driversPending = false;
     }

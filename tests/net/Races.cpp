@@ -269,6 +269,27 @@ TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
     EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 60);
 }
 
+TEST_F(SessionRaces, WhoStillLoadsWhenTheHostLeavesDrivesHisShare)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.machines[0]->state = party.machines[1]->state = PeerState::BeforeStart;
+    party.machines[2]->state = PeerState::EntersRace;
+    party.Run(100);
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.Run(100);
+    party.machines[2]->state = PeerState::BeforeStart;
+    party.Run(100);
+    for (const int machine : {1, 2})
+        EXPECT_GE(std::ranges::count_if(party[1].riders, [&](const NetRider& rider)
+                                        { return rider.IsDrivenBy(*party[machine].here); }),
+                  7)
+            << machine;
+}
+
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
 {
     RaceParty party(7);
