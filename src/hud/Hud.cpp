@@ -91,9 +91,11 @@ static int GapTo(const RaceBike& ahead, const RaceBike& behind)
     const int point = behind.cursor.point;
     if (point < 0 || size_t(point) >= ahead.pointClocks.size())
         return 0;
-    // Clocks are kept for each point of the road until the next one is reached.
-    const int entered = ahead.pointClocks[size_t(race->track.PointAt(point - 1))],
-              left = ahead.pointClocks[size_t(point)];
+    // Clocks are kept for each point of the road until the next one is reached. Who comes late to a session has seen
+    // bikes on the road before his own clock ran.
+    const auto passed = [&](int at)
+    { return std::max(ahead.pointClocks[size_t(race->track.PointAt(at))], 0); };
+    const int entered = passed(point - 1), left = passed(point);
     const float way = ahead.cursor.point == point ? std::max(ahead.cursor.fraction, 0.01f) : 1;
     const float share = std::min(behind.cursor.fraction / way, 1.0f);
     const int since = std::max(race->clock - entered - int(float(left - entered) * share), 0);

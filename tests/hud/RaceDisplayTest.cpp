@@ -207,15 +207,17 @@ TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
 {
     RaceBike &ahead = *race->order[0], &own = *race->order[1];
     ahead.cursor = own.cursor;
-    const auto read = [&](int lapsAhead, int secondsAgo)
+    const auto read = [&](int lapsAhead, int passedAt)
     {
         ahead.cursor.lap = own.cursor.lap + lapsAhead;
-        ahead.pointClocks.assign(ahead.pointClocks.size(), race->clock - 60 * secondsAgo);
+        ahead.pointClocks.assign(ahead.pointClocks.size(), passedAt);
         ResetRaceDisplay();
         return Read();
     };
-    const std::vector<uint32_t> hasNotPassedAgain = read(0, 100);
+    constexpr int clockBeforeStart = INT_MIN + 60;
+    EXPECT_TRUE(read(0, clockBeforeStart) == read(0, 0)) << "who came late saw him on the road by then";
+    const std::vector<uint32_t> hasNotPassedAgain = read(0, race->clock - 60 * 100);
     ahead.times.lastLapShown = 60 * 90;
-    EXPECT_TRUE(read(1, 10) == hasNotPassedAgain);
-    EXPECT_FALSE(read(0, 10) == hasNotPassedAgain);
+    EXPECT_TRUE(read(1, race->clock - 60 * 10) == hasNotPassedAgain);
+    EXPECT_FALSE(read(0, race->clock - 60 * 10) == hasNotPassedAgain);
 }
