@@ -176,12 +176,14 @@ static void GuessLap(RaceBike& bike, int leader)
 
 bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
-    constexpr int arrival = 120; ///< ticks, until all copies have come from the grid to their places
-    constexpr int oldest = 120;  ///< ticks; nothing can be foretold beyond that
+    constexpr int arrival = 120;    ///< ticks, until all copies have come from the grid to their places
+    constexpr int oldest = 120;     ///< ticks; nothing can be foretold beyond that
+    constexpr float elsewhere = 32; ///< metres; a bike that leaps so far meets nothing on the way
     RaceBike* const bike = race->FindBike(rider);
     if (!bike)
         return false;
     GPBike& body = bike->physics->body;
+    const Vector3 before = body.position;
     const float ticks = float(std::min(age, oldest));
     const Vector3 momentum = report.linearMomentum + report.momentumChange * (0.5f * ticks);
     if (!body.SetPose(report.position + momentum * (body.inverseMass / 60 * ticks), report.orientation))
@@ -198,6 +200,8 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
     bike->isAway = report.isAway;
     body.SetMomenta(report.linearMomentum + report.momentumChange * (ticks / 60), report.angularMomentum);
     body.SetPose(body.position, TurnOn(report.orientation, body.angularVelocity * (ticks / 60)));
+    if (Vec3Length(body.position - before) > elsewhere)
+        bike->physics->skin.Setup(body.position, body.rotation);
     TakeControls(*bike, report);
     if (report.crashed && !body.crashed)
         body.StartCrash(CrashKind::Told);

@@ -395,6 +395,38 @@ TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
     session = nullptr;
 }
 
+TEST_F(SessionRaces, WhoComesLateFindsAllWhereTheyAre)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(400);
+    party[0].StartRace();
+    session = &party[0];
+    SetUpSessionRace();
+    {
+        Race ridden(tracks[size_t(raceSetup.track)]);
+        JoinRaceToSession();
+        RaceLink& link = *party[0].race;
+        const Vector3 onGrid = link.Report(0).position;
+        std::map<int, Vector3> told; // on the road, half a lap away
+        for (int i = 1; i < int(ridden.bikes.size()); ++i)
+        {
+            const Vector3& road = ridden.track.points[ridden.track.points.size() / 2 + size_t(i)].position;
+            link.SetDriver(i, RaceLink::Driver::ComputerElsewhere, false);
+            BikeReport report = link.Report(i);
+            report.position = told[i] = road + Vector3{0, 1, 0};
+            EXPECT_TRUE(link.Place(i, report, 0));
+        }
+        ridden.Advance();
+        ridden.Advance();
+        for (const auto& [i, place] : told)
+            EXPECT_LT(Vec3Length(link.Report(i).position - place), 2) << i;
+        EXPECT_LT(Vec3Length(link.Report(0).position - onGrid), 0.5f) << "nobody rides into who stands there";
+        party[0].LeaveRace();
+    }
+    session = nullptr;
+}
+
 /// Parts of the track are still won and lost when the first players have gone back to the lobby.
 TEST_F(SessionRaces, WhoTakesOverABikeSaysWhatItReaches)
 {
