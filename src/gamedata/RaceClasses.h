@@ -20,7 +20,7 @@ struct RaceClass
     const char* folder;         ///< of its bikes' shapes, pictures, parameters and engines
     int mostRiders;             ///< in a race
     std::array<int, 15> points; ///< for the first places
-    bool hasWeather;            ///< else the sun always shines
+    bool hasWeather;            ///< that players choose; else it is fine, but sessions may draw rain
     uint32_t light;             ///< the colour behind its menus
 };
 
