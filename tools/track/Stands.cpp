@@ -10,6 +10,7 @@ namespace
 constexpr float rowDepth = 0.82f, rowRise = 0.44f; ///< of the steps
 constexpr float frontWall = 1.5f;                  ///< height of the first row
 constexpr float peopleRepeat = 10.4f;              ///< metres that the picture of a row shows
+constexpr float peopleTop = 1 / 64.0f;             ///< the picture repeats: above it come shoes
 constexpr double bayLength = 9;                    ///< from mast to mast
 
 /// A stand in bays. Frames lead along it, x away from the road.
@@ -84,7 +85,7 @@ void Stand::AddPeople(const std::vector<Frame>& way, double along)
             for (const bool upper : {false, true})
                 strip.Add({.place = way[i].Place(upper ? high : low),
                            .normal = Vec3Normalise(way[i].Way({-0.8f, 0.6f, 0})),
-                           .texture = {(float(along) + run + shift) / peopleRepeat, upper ? 0 : tall},
+                           .texture = {(float(along) + run + shift) / peopleRepeat, upper ? peopleTop : tall},
                            .light = {},
                            .tint = block * 0.82f}); // or white shirts in the sun would burn out
             if (const int last = 2 * int(i); i)
