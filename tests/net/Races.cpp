@@ -359,72 +359,77 @@ TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
     session = nullptr;
 }
 
-TEST_F(SessionRaces, WhatWasToldOfABikeHolds)
+/// The bikes of a session's race, as its host has them.
+class HostsRace : public SessionRaces
 {
-    Party party(1);
-    party.JoinAll();
-    party.Run(400);
-    party[0].StartRace();
-    session = &party[0];
-    SetUpSessionRace();
+protected:
+    HostsRace()
     {
-        Race ridden(tracks[size_t(raceSetup.track)]);
-        party[0].progress.progress = 160; // we are late
-        JoinRaceToSession();
-        RaceLink& link = *party[0].race;
-        RaceBike &finisher = *ridden.bikes[0], &other = *ridden.bikes[1];
-        finisher.cursor.highestLap = finisher.laps + 1;
-        finisher.times.race = 5000;
-        EXPECT_EQ(link.Result(0), 5000);
-        link.TakeResult(0, 5004);
-        EXPECT_EQ(link.Result(0), 5004) << "by the machine that drove it before us";
-
-        // It is near the end of a lap: of the second one, or half a lap behind the leading player.
-        for (const auto& [driver, lap] : {std::pair(RaceLink::Driver::ComputerElsewhere, 2),
-                                          std::pair(RaceLink::Driver::PlayerElsewhere, 1)})
-        {
-            link.SetDriver(1, driver, false);
-            link.Place(1, link.Report(1), 0);
-            EXPECT_EQ(other.cursor.lap, lap) << "for who comes late";
-        }
-        ridden.clock = 6000;
-        link.TakeResult(1, 5500);
-        EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
-        party[0].LeaveRace();
+        party.JoinAll();
+        party.Run(400);
+        party[0].StartRace();
+        session = &party[0];
+        SetUpSessionRace();
+        ridden.emplace(tracks[size_t(raceSetup.track)]);
     }
-    session = nullptr;
+    ~HostsRace() override
+    {
+        party[0].LeaveRace();
+        ridden.reset();
+        session = nullptr;
+    }
+    RaceLink& Join()
+    {
+        JoinRaceToSession();
+        return *party[0].race;
+    }
+
+    Party party{1};
+    std::optional<Race> ridden;
+};
+
+TEST_F(HostsRace, HoldsWhatWasToldOfABike)
+{
+    party[0].progress.progress = 160; // we are late
+    RaceLink& link = Join();
+    RaceBike &finisher = *ridden->bikes[0], &other = *ridden->bikes[1];
+    finisher.cursor.highestLap = finisher.laps + 1;
+    finisher.times.race = 5000;
+    EXPECT_EQ(link.Result(0), 5000);
+    link.TakeResult(0, 5004);
+    EXPECT_EQ(link.Result(0), 5004) << "by the machine that drove it before us";
+
+    // It is near the end of a lap: of the second one, or half a lap behind the leading player.
+    for (const auto& [driver, lap] :
+         {std::pair(RaceLink::Driver::ComputerElsewhere, 2), std::pair(RaceLink::Driver::PlayerElsewhere, 1)})
+    {
+        link.SetDriver(1, driver, false);
+        link.Place(1, link.Report(1), 0);
+        EXPECT_EQ(other.cursor.lap, lap) << "for who comes late";
+    }
+    ridden->clock = 6000;
+    link.TakeResult(1, 5500);
+    EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
 }
 
-TEST_F(SessionRaces, WhoComesLateFindsAllWhereTheyAre)
+TEST_F(HostsRace, ShowsAllWhereTheyAreToWhoComesLate)
 {
-    Party party(1);
-    party.JoinAll();
-    party.Run(400);
-    party[0].StartRace();
-    session = &party[0];
-    SetUpSessionRace();
+    RaceLink& link = Join();
+    const Vector3 onGrid = link.Report(0).position;
+    std::map<int, Vector3> told; // on the road, half a lap away
+    for (int i = 1; i < int(ridden->bikes.size()); ++i)
     {
-        Race ridden(tracks[size_t(raceSetup.track)]);
-        JoinRaceToSession();
-        RaceLink& link = *party[0].race;
-        const Vector3 onGrid = link.Report(0).position;
-        std::map<int, Vector3> told; // on the road, half a lap away
-        for (int i = 1; i < int(ridden.bikes.size()); ++i)
-        {
-            const Vector3& road = ridden.track.points[ridden.track.points.size() / 2 + size_t(i)].position;
-            link.SetDriver(i, RaceLink::Driver::ComputerElsewhere, false);
-            BikeReport report = link.Report(i);
-            report.position = told[i] = road + Vector3{0, 1, 0};
-            EXPECT_TRUE(link.Place(i, report, 0));
-        }
-        ridden.Advance();
-        ridden.Advance();
-        for (const auto& [i, place] : told)
-            EXPECT_LT(Vec3Length(link.Report(i).position - place), 2) << i;
-        EXPECT_LT(Vec3Length(link.Report(0).position - onGrid), 0.5f) << "nobody rides into who stands there";
-        party[0].LeaveRace();
+        const auto& points = ridden->track.points;
+        link.SetDriver(i, RaceLink::Driver::ComputerElsewhere, false);
+        BikeReport report = link.Report(i);
+        report.position = told[i] = points[points.size() / 2 + size_t(i)].position + Vector3{0, 1, 0};
+        EXPECT_TRUE(link.Place(i, report, 0));
     }
-    session = nullptr;
+    ridden->Advance();
+    ridden->Advance();
+    for (const auto& [i, place] : told)
+        EXPECT_LT(Vec3Length(link.Report(i).position - place), 2) << i;
+    EXPECT_LT(Vec3Length(link.Report(0).position - onGrid), 0.5f) << "nobody rides into who stands there";
 }
 
 /// Parts of the track are still won and lost when the first players have gone back to the lobby.
