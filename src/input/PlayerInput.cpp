@@ -99,16 +99,17 @@ void PCJoystickInput::SetMappingMode(bool newDrag)
 }
 
 /// A pad that the settings give to nobody belongs to the next player who has nothing: friends plug theirs in and ride.
+/// The fourth friend is the first player, who has only keys until then.
 static void GiveFreePads()
 {
     for (const platform::DeviceInfo& device : platform::AttachedDevices())
         if (platform::KindOf(device.id) == platform::DeviceKind::Pad && !IsTaken(device.id))
-            for (PCJoystickInput& player : PlayerInputs)
-                if (!player.HasDevices())
-                {
-                    player.AddDevice(device.id);
-                    break;
-                }
+        {
+            const auto next =
+                std::find_if(PlayerInputs.begin(), PlayerInputs.end(),
+                             [](const PCJoystickInput& player) { return !player.HasDevices(); });
+            (next == PlayerInputs.end() ? PlayerInputs[0] : *next).AddDevice(device.id);
+        }
 }
 
 void OpenInput()

@@ -13,6 +13,7 @@
 
 #include <SDL.h>
 
+#include <array>
 #include <utility>
 
 using namespace platform;
@@ -270,6 +271,20 @@ TEST_F(Players, PadsComeAndGo)
     const auto devices = AttachedDevices();
     ASSERT_EQ(devices.size(), 4u);
     EXPECT_NE(devices[2].id, devices[3].id);
+}
+
+TEST_F(Players, FourFriendsRideWithAPadEach)
+{
+    std::array<VirtualPad, 4> pads;
+    Step(61); // free pads are looked for once a second
+    for (VirtualPad& pad : pads)
+        pad.Press(SDL_CONTROLLER_BUTTON_A);
+    Step();
+    for (const PCJoystickInput& input : PlayerInputs)
+        EXPECT_EQ(input.buttons & ButtonSelect, ButtonSelect) << &input - &player;
+    Press(KeyLeft);
+    Step();
+    EXPECT_EQ(player.steer, -127) << "the keys stay with the first player";
 }
 
 TEST_F(Players, MotorsStopWhenNobodyRenewsThem)
