@@ -11,12 +11,13 @@ class VirtualPad
 {
 public:
     explicit VirtualPad(SDL_JoystickType type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                        std::vector<double> restingAxes = {})
+                        std::vector<double> restingAxes = {}, int model = 0)
         : restingAxes(std::move(restingAxes))
     {
         SDL_VirtualJoystickDesc description{};
         description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
         description.type = Uint16(type);
+        description.product_id = Uint16(model);
         description.naxes = SDL_CONTROLLER_AXIS_MAX;
         description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
         description.userdata = this;

@@ -35,6 +35,11 @@ void PCJoystickInput::AddDevice(const platform::DeviceId& id)
     devices.emplace_back(id, controlMaps.Get(MapUserName(player, drag), id));
 }
 
+void PCJoystickInput::ForgetLostDevices()
+{
+    std::erase_if(devices, [](const HardwareDevice& device) { return !device.connected; });
+}
+
 bool PCJoystickInput::HasDevice(const platform::DeviceId& id) const
 {
     return std::any_of(devices.begin(), devices.end(),
@@ -98,17 +103,28 @@ void PCJoystickInput::SetMappingMode(bool newDrag)
         device.map = controlMaps.Get(MapUserName(player, drag), device.id);
 }
 
-/// A pad that the settings give to nobody belongs to the next player who has nothing: friends plug theirs in and ride.
-/// The fourth friend is the first player, who has only keys until then.
+/// Who gets the next pad: friends plug theirs in and ride.
+static PCJoystickInput& FindOwnerForPad()
+{
+    // His own has gone: perhaps the same one, at a cable now, has another id.
+    for (const int pad : ActivePads)
+        if (!PlayerInputs[size_t(pad)].IsConnected())
+            return PlayerInputs[size_t(pad)];
+    for (PCJoystickInput& player : PlayerInputs)
+        if (!player.HasDevices())
+            return player;
+    return PlayerInputs[0]; // who has only keys until the fourth friend comes
+}
+
+/// Those that the settings give to nobody.
 static void GiveFreePads()
 {
     for (const platform::DeviceInfo& device : platform::AttachedDevices())
         if (platform::KindOf(device.id) == platform::DeviceKind::Pad && !IsTaken(device.id))
         {
-            const auto next =
-                std::find_if(PlayerInputs.begin(), PlayerInputs.end(),
-                             [](const PCJoystickInput& player) { return !player.HasDevices(); });
-            (next == PlayerInputs.end() ? PlayerInputs[0] : *next).AddDevice(device.id);
+            PCJoystickInput& owner = FindOwnerForPad();
+            owner.ForgetLostDevices();
+            owner.AddDevice(device.id);
         }
 }
 

@@ -16,6 +16,8 @@ public:
     void Reset(int player);
     /// A device that another player has stays there.
     void AddDevice(const platform::DeviceId& id);
+    /// Those that come back belong to whoever is next then.
+    void ForgetLostDevices();
     bool HasDevice(const platform::DeviceId& id) const;
     bool HasDevices() const { return !devices.empty(); }
     void Poll();

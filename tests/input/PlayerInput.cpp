@@ -83,6 +83,7 @@ protected:
         return id;
     }
 
+    static constexpr int untilPadsAreGiven = 60;
     PCJoystickInput& player = PlayerInputs[0];
 };
 
@@ -276,7 +277,7 @@ TEST_F(Players, PadsComeAndGo)
 TEST_F(Players, FourFriendsRideWithAPadEach)
 {
     std::array<VirtualPad, 4> pads;
-    Step(61); // free pads are looked for once a second
+    Step(untilPadsAreGiven);
     for (VirtualPad& pad : pads)
         pad.Press(SDL_CONTROLLER_BUTTON_A);
     Step();
@@ -285,6 +286,25 @@ TEST_F(Players, FourFriendsRideWithAPadEach)
     Press(KeyLeft);
     Step();
     EXPECT_EQ(player.steer, -127) << "the keys stay with the first player";
+}
+
+TEST_F(Players, WhoHasLostHisPadRidesOnWithAnother)
+{
+    {
+        VirtualPad pad;
+        Step(untilPadsAreGiven);
+        EXPECT_TRUE(PlayerInputs[1].IsConnected());
+    }
+    ActivePads = {1};
+    VirtualPad other(SDL_JOYSTICK_TYPE_GAMECONTROLLER, {}, 1);
+    Step(untilPadsAreGiven);
+    EXPECT_TRUE(PlayerInputs[1].IsConnected());
+    EXPECT_FALSE(PlayerInputs[2].HasDevices());
+
+    VirtualPad pad;
+    Step(untilPadsAreGiven);
+    EXPECT_TRUE(PlayerInputs[2].IsConnected()) << "the first one is for a friend now";
+    ActivePads.clear();
 }
 
 TEST_F(Players, MotorsStopWhenNobodyRenewsThem)
