@@ -36,7 +36,8 @@ public:
         Down,
         Left,
         Right,
-        Pause
+        Pause,
+        Extra
     };
 
     Hands()
@@ -76,13 +77,13 @@ public:
     {
         constexpr SDL_Scancode keys[] = {SDL_SCANCODE_RETURN, SDL_SCANCODE_ESCAPE, SDL_SCANCODE_UP,
                                          SDL_SCANCODE_DOWN,   SDL_SCANCODE_LEFT,   SDL_SCANCODE_RIGHT,
-                                         SDL_SCANCODE_ESCAPE};
+                                         SDL_SCANCODE_ESCAPE, SDL_SCANCODE_TAB};
         constexpr SDL_GameControllerButton buttons[] = {
             SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_B,
             SDL_CONTROLLER_BUTTON_DPAD_UP,   SDL_CONTROLLER_BUTTON_DPAD_DOWN,
             SDL_CONTROLLER_BUTTON_DPAD_LEFT, SDL_CONTROLLER_BUTTON_DPAD_RIGHT,
-            SDL_CONTROLLER_BUTTON_START};
-        constexpr Button opposites[] = {B, A, Down, Up, Right, Left, A};
+            SDL_CONTROLLER_BUTTON_START,     SDL_CONTROLLER_BUTTON_X};
+        constexpr Button opposites[] = {B, A, Down, Up, Right, Left, A, B};
         if (hand != Hand::Pad)
             SendKey(keys[button], down);
         if (hand != Hand::Keyboard)

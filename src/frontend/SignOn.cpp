@@ -315,7 +315,7 @@ private:
             return Choose(pad, panel);
         else if (pressed & ButtonBack)
             changes(panel.joined, false);
-        else if (pressed & ButtonDelete && CanDelete(panel))
+        else if (pressed & (ButtonDelete | ButtonExtra) && CanDelete(panel)) // pads have no key for it
         {
             PlaySound(Sample::MenuPage);
             AskToDelete(names[size_t(panel.selection)]);

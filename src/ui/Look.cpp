@@ -376,8 +376,8 @@ static bool IsDirection(char button)
 /// Of the device that was pressed last.
 static Texture* HintIcon(char button)
 {
-    // Copying and pasting are keys of their own, and a pad's two upper buttons.
-    const char onPad = button == 'C' ? 'Y' : button == 'V' ? 'X' : button;
+    // Copying, deleting and pasting are keys of their own, and a pad's two upper buttons.
+    const char onPad = button == 'C' || button == 'd' ? 'Y' : button == 'V' ? 'X' : button;
     const size_t i = std::string_view("ABXYulnU").find(onPad);
     const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
     if (isPadInHand && i != std::string_view::npos)

@@ -2,6 +2,7 @@
 
 #include "core/Cheats.h"
 #include "core/GameState.h"
+#include "core/SettingsLines.h"
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
@@ -18,6 +19,7 @@
 
 #include "Hands.h"
 #include "PageTest.h"
+#include "TestFolder.h"
 
 class MenuPages : public PageTest
 {
@@ -35,6 +37,23 @@ TEST_F(MenuPages, StartOnAPadJoinsTheGame)
     hands.Press(Hand::Pad, {Hands::Pause, Hands::Up, Hands::A});
     EXPECT_TRUE(GetPlayerProfile(1).signedIn) << "as a guest";
     GetPlayerProfile(1).Reset();
+}
+
+TEST_F(MenuPages, APadDeletesProfilesAsKeysDo)
+{
+    const std::string game = Folders().base;
+    const std::filesystem::path folder = MakeTestFolder();
+    MountChannels(folder);
+    ExecuteConfigLine("load/do_save = true");
+    EXPECT_TRUE(CreateProfile("Ann"));
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Pad, {Hands::Pause, Hands::Extra, Hands::Right, Hands::A});
+    EXPECT_FALSE(IsProfileSaved("Ann"));
+    ExecuteConfigLine("load/do_save = false");
+    MountChannels(game);
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(MenuPages, WhatIsLockedStandsInGroups)
