@@ -456,6 +456,22 @@ TEST_F(Cameras, WhoeverWatchesAloneSeesAsMuchAsASinglePlayer)
     EXPECT_FLOAT_EQ(angleOf(CameraCockpit), cockpit + cameraSettings.cockpitShared.stackedFov);
 }
 
+TEST_F(Cameras, ViewsSideBySideDoNotCutOffWhoHasFinished)
+{
+    StartRace("lemans_2004", 1);
+    const auto angleAt = [](float aspect)
+    {
+        cameras[0].aspect = aspect;
+        cameras[0].requestedMode = CameraMounted1;
+        CutAllCameras();
+        UpdatePausedCameras();
+        return cameras[0].fov;
+    };
+    const float whole = angleAt(0.75f);
+    EXPECT_FLOAT_EQ(std::tan(angleAt(1.5f) / 2) / 1.5f, std::tan(whole / 2) / 0.75f);
+    EXPECT_FLOAT_EQ(angleAt(0.28f), whole);
+}
+
 TEST_F(Cameras, SpeedIsSeenWhileWatchingButNotBehindPages)
 {
     StartRace("lemans_2004", 1);

@@ -117,7 +117,8 @@ void Camera::SolveMounted(const FilmedBike& bike, int number)
     const Vector3 look = Blend(turned, way * (1 / std::max(Vec3Length(way), tooNear)), mount.lookAtBike);
     forward = Dot(look, look) > 0.01f ? Vec3Normalise(look) : Vector3{0, 0, 1};
     up = Vec3Normalise(Blend(worldUp, bike.up, mount.lean));
-    fov = mount.fieldOfView;
+    constexpr float usual = 0.75f; // a narrower view would cut the rider off
+    fov = 2 * std::atan(std::tan(mount.fieldOfView / 2) * std::max(aspect / usual, 1.0f));
     ChangeByChance(*this);
 }
 
