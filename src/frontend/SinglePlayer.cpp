@@ -61,10 +61,7 @@ static void StartTimeTrial(PlayerProfile& player)
     SetUpTimeTrial(player);
     loadedGhost = {.buffer = loadedGhost.buffer};
     if (player.record.timeTrialOption == ProfileRecord::NoGhost)
-    {
-        raceSettings.ghostBike.SetAllowed(false);
-        return EnterRace();
-    }
+        return EnterRace(); // the best lap is kept all the same
     const auto begin = [](const PackedBike* ghost)
     {
         AddGhostRacers(ghost);

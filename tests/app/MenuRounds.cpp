@@ -10,7 +10,9 @@
 #include "files/Channels.h"
 #include "frontend/MainMenu.h"
 #include "frontend/OptionPages.h"
+#include "frontend/SinglePlayer.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/ReplayFiles.h"
 #include "input/KeyRing.h"
@@ -403,4 +405,32 @@ TEST(Menus, KeepWhatStandsThereWhenTheWindowIsClosed)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(CloseTheWindowInThePause(), testing::ExitedWithCode(0), "");
+}
+
+/// A time trial without a ghost to ride against.
+static void RideWithoutGhost()
+{
+    constexpr TextId textTimeTrial = 203, textStart = 132;
+    Start({"debug/start_mode=frontend"});
+    CreateProfile("Ann");
+    WaitFor("there are menus", IsHome);
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    GetPlayerProfile(0).record.timeTrialOption = ProfileRecord::NoGhost;
+    ShowSinglePlayerMenu();
+    Step(60);
+    ChooseRow(textTimeTrial);
+    ChooseRow(textStart);
+    WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
+    if (race->bikes.size() != 1)
+        GiveUp("The player isn't alone");
+    if (!raceSettings.ghostBike)
+        GiveUp("Nobody records the player's best lap");
+    ShutDown();
+    std::exit(0);
+}
+
+TEST(Menus, KeepTheBestLapAlsoWithoutGhost)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(RideWithoutGhost(), testing::ExitedWithCode(0), "");
 }
