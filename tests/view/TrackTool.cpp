@@ -48,6 +48,7 @@ TEST_F(TrackTool, ModelsAreWholeInEachWeather)
             EXPECT_GT(trackView.clip.far, 1000) << "the settings of the weather were not understood";
             trackView.clip.far = 1000;
             EXPECT_TRUE(weather == 0 || trackView.fog.end <= 1) << "one sees where the scene ends";
+            EXPECT_EQ(trackView.sun.on, weather == 0 && name != "tokyoex_2004") << "the moon dazzles nobody";
 
             LightSetup::Instance().LoadRadiosityMap(base + "radiosity-" + weathers[weather]);
             LightSetup::Instance().LoadRadiosityBounds(base + "radiosity_size", {});

@@ -263,7 +263,7 @@ static SkyPictures MakeNightSky(const Vector3& moon)
                         Hex(0x8C5A3C) * (0.45f * std::exp(-up * 16)) +
                         Hex(0x4B3350) * (cloud * (0.25f + 0.75f * town) * 0.6f);
                 const float disc = Dot(way, moon);
-                light = light + Hex(0xDDE6FF) * ((float(SmoothStep(0.99955, 0.99965, disc)) * 0.95f +
+                light = light + Hex(0xDDE6FF) * ((float(SmoothStep(0.9992, 0.9998, disc)) * 0.95f +
                                                   0.18f * std::exp((disc - 1) * 500)) *
                                                  (closed ? 0.25f : 1 - 0.8f * cloud));
                 return Pixel{light};

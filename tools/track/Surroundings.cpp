@@ -274,7 +274,8 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         // Only the sun glitters on the sea; the moon does so faintly.
         text += "display/water_reflection/sun_strength = ";
         text += weather > 0 ? "0\n" : isNight ? "0.12\n" : "1.1\n";
-        text += std::string("track/sun/on = ") + (weather == 0 ? "true\n" : "false\n");
+        // Nor does the moon dazzle anybody.
+        text += std::string("track/sun/on = ") + (weather == 0 && !isNight ? "true\n" : "false\n");
         std::ifstream shared(effects / (std::string(weatherNames[weather]) + ".tweaks"));
         if (!shared)
             throw std::runtime_error(effects.string() + " has no settings for this weather");
