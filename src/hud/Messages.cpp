@@ -35,7 +35,7 @@ static struct
     const RaceBike* first = nullptr;  ///< in the order of the race
     int firstTicks = 0;               ///< since he is
     uint32_t fastestLap = LapTimes::none;
-    bool hasWinner = false;
+    bool hasWinner = false, hasBegun = false;
 } before;
 
 void ResetRaceMessages()
@@ -158,8 +158,8 @@ static void TellLastLap()
 static void TellScoring()
 {
     const Scoring scoring = raceSettings.scoring;
-    if (race->clock == 1 && raceSettings.startGridScoringMode &&
-        (scoring == Scoring::Tag || scoring == Scoring::Stunt))
+    const bool begins = race->clock > 0 && !std::exchange(before.hasBegun, true);
+    if (begins && raceSettings.startGridScoringMode && (scoring == Scoring::Tag || scoring == Scoring::Stunt))
         ShowRaceMessage(
             {SignFlag, LookupText(scoring == Scoring::Tag ? textTag : textStunts), LookupText(textScoring)});
 }

@@ -8,6 +8,7 @@
 #include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "gamedata/GameData.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
@@ -152,6 +153,15 @@ protected:
             FadeRaceDisplay();
         DrawUi([] { DrawRaceDisplay(); });
     }
+    /// Whether a message stands above the road.
+    bool IsTold()
+    {
+        for (int x = 220; x < 420; ++x)
+            for (int y = 0; y < 30; ++y)
+                if (Pixel(x, y) & 0x808080)
+                    return true;
+        return false;
+    }
     /// Where place and rivals stand, a tick later.
     std::vector<uint32_t> Read()
     {
@@ -181,14 +191,6 @@ TEST_F(RivalsTest, RidersSideBySideCanBeRead)
 
 TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
 {
-    const auto isTold = [&]
-    {
-        for (int x = 220; x < 420; ++x)
-            for (int y = 0; y < 30; ++y)
-                if (Pixel(x, y) & 0x808080)
-                    return true;
-        return false;
-    };
     for (int tick = 0; tick < 100; ++tick)
         Tick();
     for (int tick = 0; tick < 100; ++tick)
@@ -196,11 +198,25 @@ TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
         if (tick % 20 == 0)
             Swap();
         Tick();
-        ASSERT_FALSE(isTold()) << tick;
+        ASSERT_FALSE(IsTold()) << tick;
     }
     for (int tick = 0; tick < 100; ++tick)
         Tick();
-    EXPECT_TRUE(isTold());
+    EXPECT_TRUE(IsTold());
+}
+
+/// On a machine that follows a session's clock it may leap over the first tick.
+TEST_F(RivalsTest, EverybodyReadsWhatCounts)
+{
+    raceSettings.scoring = Scoring::Tag;
+    race->clock = 0;
+    Tick();
+    EXPECT_FALSE(IsTold());
+    race->clock = 2;
+    for (int tick = 0; tick < 20; ++tick)
+        Tick();
+    EXPECT_TRUE(IsTold());
+    raceSettings.scoring = Scoring::Championship;
 }
 
 TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
