@@ -377,10 +377,11 @@ static void OpenResults()
 /// Without a controller nobody rides. Those of the others still answer, and may end the race.
 static void AskForLostPads()
 {
-    if (CurrentScreen(4) || race->Ends())
+    if (CurrentScreen(4) || race->Ends() || race->replay.isPlaying)
         return;
     for (const int pad : ActivePads)
-        if (race->FindPlayer(pad) && !PlayerInputs[size_t(pad)].IsConnected())
+        if (const RaceBike* const bike = race->FindPlayer(pad);
+            bike && !bike->HasFinished() && !PlayerInputs[size_t(pad)].IsConnected())
         {
             ShowAlert(FormatText("%(%d)s", pad + 1, LookupText(textPadLost)),
                       {LookupText(textOk), LookupText(textLeaveRace)},

@@ -145,6 +145,12 @@ TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     CloseLayer(4, true);
     UpdateRacePages();
     EXPECT_TRUE(CurrentScreen(4));
+
+    CloseLayer(4, true);
+    RaceBike& bike = *race->FindPlayer(0);
+    bike.cursor.highestLap = bike.laps + 1;
+    UpdateRacePages();
+    EXPECT_FALSE(CurrentScreen(4)) << "he has finished, and reads his result";
 }
 
 TEST_P(RacePagesTest, QualifyingIsWatchedFromAbove)
