@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 using namespace look;
 
@@ -208,26 +209,26 @@ static RaceReadings::Stunt ReadStunt(const StuntScore& score)
 }
 
 /// A lap that has just ended stands still for a moment, so that its time can be read.
-static int ReadLapTime(WatchedBike& w)
+static void ReadLapTimes(WatchedBike& w)
 {
     constexpr int shownFor = 180;
     const LapTimes& times = w.bike->times;
+    RaceReadings& r = w.readings;
     const bool hasLap = times.lastLapShown < uint32_t(INT_MAX);
     if (w.bike->crossedLine && hasLap)
         w.lapUntil = race->ticks + shownFor;
     const bool stands = hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished());
-    constexpr int secondLap = 2; // the first one has nothing to beat
-    w.readings.isNewBest =
-        stands && times.lastLapShown == times.bestLap && w.bike->cursor.highestLap > secondLap;
-    if (stands)
-        return int(times.lastLapShown);
-    return times.running ? race->clock - times.lapStart : 0;
+    r.lapTime = stands ? int(times.lastLapShown) : times.running ? race->clock - times.lapStart : 0;
+    const int best = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
+    const int beaten = std::exchange(r.bestLap, best);
+    // A rider's own machine may correct it a little later.
+    const bool beatsNow = w.bike->crossedLine && beaten >= 0 && best < beaten;
+    r.isNewBest = stands && (r.isNewBest || beatsNow);
 }
 
 static void Read(WatchedBike& w, const Camera& camera)
 {
     const RaceBike& bike = *w.bike;
-    const LapTimes& times = bike.times;
     RaceReadings& r = w.readings;
     constexpr int calm = 15; // riders side by side pass each other again and again
     if (w.place == 0 || race->ticks % calm == 0)
@@ -236,8 +237,7 @@ static void Read(WatchedBike& w, const Camera& camera)
         ReadRivals(bike, r);
     }
     r.lap = DescribeLap(bike);
-    r.lapTime = ReadLapTime(w);
-    r.bestLap = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
+    ReadLapTimes(w);
     r.timeLeft = TimeLeft(bike);
     r.points = PointsInRace(bike);
     r.stunt = raceSettings.scoring == Scoring::Stunt ? ReadStunt(bike.stunts) : RaceReadings::Stunt();

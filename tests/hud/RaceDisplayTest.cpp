@@ -237,3 +237,45 @@ TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
     EXPECT_TRUE(read(1, race->clock - 60 * 10) == hasNotPassedAgain);
     EXPECT_FALSE(read(0, race->clock - 60 * 10) == hasNotPassedAgain);
 }
+
+TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
+{
+    RaceBike& own = *race->order[1];
+    const auto showsStar = [&]
+    {
+        Tick();
+        for (int x = 420; x < 640; ++x)
+            for (int y = 0; y < 40; ++y)
+                if (const uint32_t pixel = Pixel(x, y); (pixel >> 16 & 255) > 2 * (pixel >> 8 & 255) + 40)
+                    return true;
+        return false;
+    };
+    const auto ride = [&](uint32_t lap)
+    {
+        own.crossedLine = true;
+        ++own.cursor.highestLap;
+        if (!own.HasFinished() || own.cursor.highestLap == own.laps + 1) // later ones aren't timed
+        {
+            own.times.lastLapShown = lap;
+            own.times.bestLap = std::min(own.times.bestLap, lap);
+        }
+        Tick();
+        own.crossedLine = false;
+        return showsStar();
+    };
+    own.laps = 1;
+    Tick();
+    EXPECT_FALSE(ride(6002)) << "the first lap has nothing to beat";
+    own.times.lastLapShown = own.times.bestLap = 6000;
+    EXPECT_FALSE(showsStar()) << "its rider's own machine has told the exact time";
+    EXPECT_FALSE(ride(0)) << "the computer rides on for who has finished";
+
+    ResetRaceDisplay();
+    own.cursor.highestLap = 1;
+    own.laps = 9;
+    Tick();
+    EXPECT_TRUE(ride(5999)) << "a time trial knows the best one of earlier days";
+    race->ticks += 600;
+    Tick();
+    EXPECT_FALSE(ride(6001));
+}
