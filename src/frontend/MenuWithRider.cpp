@@ -21,13 +21,17 @@ RiderChoice MenuWithRider::StagedRider() const
     return player.ChoiceForClass((isTimeTrial ? record.timeTrial : record.quickRace).championship);
 }
 
-void MenuWithRider::DrawContent(bool /*hasFocus*/)
+void DrawWhyLocked(const std::string& why, const Point2& at, float room)
 {
     constexpr float icon = 0.018f;
+    DrawSpriteFull(startUpIcons.padlock, {{at.x, at.y - icon / 2}, {at.x + icon, at.y + icon / 2}},
+                   {110, 110, 110, 200});
+    Print(why, {at.x + icon + 0.008f, at.y}, label, steel, Left, room - icon);
+}
+
+void MenuWithRider::DrawContent(bool /*hasFocus*/)
+{
     const float end = DrawItemsTo(GetGameStateFlags() & InFrontend ? stageLeft : 0);
-    if (whyLocked.empty() || std::ranges::none_of(items, &MenuItem::IsDimmed))
-        return;
-    const float y = end + 0.03f;
-    DrawSpriteFull(startUpIcons.padlock, {{x, y - icon / 2}, {x + icon, y + icon / 2}}, {110, 110, 110, 200});
-    Print(whyLocked, {x + icon + 0.008f, y}, label, steel, Left, stageLeft - x - icon);
+    if (!whyLocked.empty() && std::ranges::any_of(items, &MenuItem::IsDimmed))
+        DrawWhyLocked(whyLocked, {x, end + 0.03f}, stageLeft - x);
 }

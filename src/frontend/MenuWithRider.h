@@ -15,6 +15,9 @@ public:
     virtual RiderChoice StagedRider() const = 0;
 };
 
+/// The padlock of rows above it, and what they wait for.
+void DrawWhyLocked(const std::string& why, const Point2& at, float room);
+
 /// A menu whose rows leave him room.
 class MenuWithRider : public MenuScreen, public RiderStage
 {

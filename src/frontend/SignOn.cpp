@@ -99,6 +99,7 @@ public:
         if (Panel& last = panels[size_t(FindLastPressed())];
             this->remembered.empty() || rule == SignInRule::OnePlayer)
             last.joined = last.isInvited = true; // who came here need not press once more
+        LockRows();
     }
 
     void Enter() override
@@ -138,7 +139,7 @@ public:
                 return Back;
             else if (!Steer(pad, panel, pressed))
                 return Nothing; // a question is open
-            MarkTakenProfiles();
+            LockRows();
             hasLeft |= wasJoined && !panel.joined;
             anybody |= panel.joined;
             isChoosing |= panel.joined && !panel.ready;
@@ -269,23 +270,29 @@ private:
             else
                 panel.Select(GuestRow() - fromEnd);
         }
-        MarkTakenProfiles();
+        LockRows();
         return saved.hasMore;
     }
 
-    /// Two players can't have the same profile.
-    void MarkTakenProfiles()
+    /// Two players can't have the same profile, and one of them needs one.
+    void LockRows()
     {
         for (Panel& panel : panels)
+        {
+            const auto isAnyOther = [&](auto is)
+            { return std::ranges::any_of(panels, [&](const Panel& p) { return &p != &panel && is(p); }); };
             for (int row = 0; row < GuestRow(); ++row)
             {
                 MenuItem& item = panel.items[size_t(row)];
                 item.disabled =
-                    std::any_of(panels.begin(), panels.end(),
-                                [&](const Panel& other)
-                                { return &other != &panel && other.ready && other.selection == row; });
+                    isAnyOther([=](const Panel& other) { return other.ready && other.selection == row; });
                 item.icon = item.disabled ? takenIcon : nullptr;
             }
+            panel.items[size_t(GuestRow())].disabled =
+                SavingIsOn() &&
+                !isAnyOther([&](const Panel& other)
+                            { return other.joined && !(other.ready && other.selection == GuestRow()); });
+        }
     }
 
     // Input
@@ -453,6 +460,13 @@ private:
         LayoutListWidget(list);
         list.at = {margin + 0.05f, ContentMiddle() - list.height / 2};
         DrawListWidget(list);
+        ExplainLock(panel, {list.at.x, list.at.y + list.height + 0.03f}, list.longest);
+    }
+
+    void ExplainLock(const Panel& panel, const Point2& at, float room) const
+    {
+        if (panel.items[size_t(GuestRow())].disabled)
+            DrawWhyLocked(LookupText(textProfileNeeded), at, room);
     }
 
     void DrawWindow(const Box2& box, int pad) const
@@ -479,6 +493,7 @@ private:
                         .iconScale = takenIconSize,
                         .iconX = takenIconX};
         DrawListWidget(list);
+        ExplainLock(panel, {box.min.x + listX, box.max.y - 0.018f}, room);
     }
 
     Texture* const takenIcon = OpenTextureFromFile("(noassert)|frontend/lobbyicon_ready.tex");

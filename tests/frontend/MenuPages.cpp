@@ -29,6 +29,27 @@ protected:
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
 };
 
+/// Profiles are kept in an empty folder meanwhile.
+class KeptProfiles
+{
+public:
+    KeptProfiles()
+    {
+        MountChannels(folder);
+        ExecuteConfigLine("load/do_save = true");
+    }
+    ~KeptProfiles()
+    {
+        ExecuteConfigLine("load/do_save = false");
+        MountChannels(game);
+        std::filesystem::remove_all(folder);
+    }
+
+private:
+    const std::string game = Folders().base;
+    const std::filesystem::path folder = MakeTestFolder();
+};
+
 TEST_F(MenuPages, StartOnAPadJoinsTheGame)
 {
     Hands hands;
@@ -41,19 +62,29 @@ TEST_F(MenuPages, StartOnAPadJoinsTheGame)
 
 TEST_F(MenuPages, APadDeletesProfilesAsKeysDo)
 {
-    const std::string game = Folders().base;
-    const std::filesystem::path folder = MakeTestFolder();
-    MountChannels(folder);
-    ExecuteConfigLine("load/do_save = true");
+    const KeptProfiles profiles;
     EXPECT_TRUE(CreateProfile("Ann"));
     Hands hands;
     player.signedIn = false;
     ShowFirstSignOn();
     hands.Press(Hand::Pad, {Hands::Pause, Hands::Extra, Hands::Right, Hands::A});
     EXPECT_FALSE(IsProfileSaved("Ann"));
-    ExecuteConfigLine("load/do_save = false");
-    MountChannels(game);
-    std::filesystem::remove_all(folder);
+}
+
+TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
+{
+    const KeptProfiles profiles;
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::Up, Hands::A, Hands::A, Hands::A});
+    EXPECT_TRUE(IsProfileSaved(LookupText(textNewProfileName))) << "there is no way up to the guest";
+
+    QuitToSignOn(SignInRule::AnyNumber, [] {});
+    hands.Press(Hand::Pad, {Hands::A, Hands::Down, Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_TRUE(GetPlayerProfile(1).signedIn) << "with the first player";
+    GetPlayerProfile(1).Reset();
 }
 
 TEST_F(MenuPages, WhatIsLockedStandsInGroups)
