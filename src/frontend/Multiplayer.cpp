@@ -159,16 +159,17 @@ void ShowMultiplayerMenu(Way way)
         HostExtreme,
         SplitScreen
     };
-    const auto isConnected = [](const PCJoystickInput& input) { return input.IsConnected(); };
-    const bool mayShare = std::ranges::count_if(PlayerInputs, isConnected) > 1;
+    const auto isAlone = []
+    { return std::ranges::count_if(PlayerInputs, &PCJoystickInput::IsConnected) < 2; };
     const auto menu = std::make_shared<FirstMenu>(
         LookupText(textMultiplayer), std::vector<MenuItem>{{LookupText(textJoinByAddress)},
                                                            {LookupText(textFindGame)},
                                                            {LookupText(textHostGrandPrix)},
                                                            {LookupText(textHostExtreme)},
-                                                           {LookupText(textSplitScreen), false, !mayShare}});
+                                                           {LookupText(textSplitScreen), isAlone()}});
     menu->whyLocked = LookupText(textNeedsController);
-    menu->Select(mayShare ? SplitScreen : FindGame);
+    menu->updated = [=, &row = menu->items[SplitScreen]] { row.disabled = isAlone(); };
+    menu->Select(isAlone() ? FindGame : SplitScreen);
     GoToScreen(
         menu,
         [](int row)

@@ -87,6 +87,15 @@ TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
     GetPlayerProfile(1).Reset();
 }
 
+TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
+{
+    ShowMultiplayerMenu();
+    EXPECT_TRUE(Menu().items.back().disabled);
+    const Hands hands;
+    hands.Step();
+    EXPECT_FALSE(Menu().items.back().disabled);
+}
+
 TEST_F(MenuPages, WhatIsLockedStandsInGroups)
 {
     using Goal = UnlockableGoalData;
