@@ -75,10 +75,10 @@ private:
 
     std::vector<EnumChoice> ListLaps() const
     {
-        constexpr int lengths = 9; // the last one is the track's own
         std::vector<EnumChoice> texts;
-        for (int i = 0; i < lengths; ++i)
+        for (int i = 0; i < raceLengthCount; ++i)
             texts.emplace_back(std::to_string(GetRaceLapCount(choices.Track(), i)));
+        texts.back().text = FormatText("%s (%s)", LookupText(textFullDistance), texts.back().text);
         return texts;
     }
 
