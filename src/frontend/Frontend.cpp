@@ -44,8 +44,7 @@ static void ShowFirstPage()
     if (session)
         ReturnToLobby();
     else
-        ShowMainMenu(frontendGameType == FrontendGameType::Extras ? MainMenuRow::Extras
-                                                                  : MainMenuRow::SinglePlayer);
+        ShowMainMenu(lastMainMenuRow);
     frontendGameType = FrontendGameType::None;
     AnnounceNewBestLaps();
 }

@@ -49,8 +49,12 @@ static void ChooseWhoseOptions()
                });
 }
 
+MainMenuRow lastMainMenuRow = MainMenuRow::SinglePlayer;
+
 static void FollowMainMenu(int row)
 {
+    if (row >= 0)
+        lastMainMenuRow = MainMenuRow(row);
     switch (MainMenuRow(row))
     {
     case MainMenuRow::SinglePlayer:

@@ -18,6 +18,7 @@ enum class MainMenuRow
     Extras,
     Quit
 };
+extern MainMenuRow lastMainMenuRow; ///< that led on: who comes back to the menus finds it selected
 void ShowMainMenu(MainMenuRow selection = MainMenuRow::SinglePlayer);
 
 /// Asks whether the game shall end, or somebody else wants to ride.
