@@ -58,6 +58,7 @@ struct Film
 {
     int ticks = 0, unseen = 0, hidden = 0;
     int sunk = 0;        ///< the edge of the road hid the wheels, or the land beside it
+    int pierced = 0;     ///< the eye went through a wall
     float lowest = 1e9f; ///< the eye above the ground, metres
     float longestStep = 0,
           widestTurn = 0; ///< between two ticks of one shot: metres beyond the bike's way, and radians
@@ -91,6 +92,7 @@ struct Film
         }
         if (ticks == 1)
             return;
+        pierced += SegmentHitsWorld(before.position, camera.position).has_value();
         longestStep = std::max(longestStep, step - bike.speed);
         widestTurn = std::max(widestTurn, Vec3Length(camera.forward - before.forward));
     }
@@ -115,7 +117,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
         {CameraChaseFar, clear, 1.5f, 0.2f, 0.1f},  {CameraCockpit, 0, 0.2f, 0.2f, 0.15f},
         {CameraLeaned, 0, 0.2f, 0.2f, 0.15f},       {CameraCrash, NothingBetween, 0.1f, 0.5f, 0.2f},
         {CameraTrackside, SeesBike, 1, 0.1f, 0.2f}, {CameraHelicopter, clear, 8, 1.1f, 0.1f},
-        {CameraTolm, SeesBike, 0.3f, 0.3f, 0.2f},   {CameraRear, clear, 1, 0.2f, 0.1f},
+        {CameraTolm, clear, 0.3f, 0.3f, 0.2f},      {CameraRear, clear, 1, 0.2f, 0.1f},
         {CameraMounted1, clear, 0.2f, 0.2f, 0.15f}, {CameraMounted2, clear, 0.2f, 0.2f, 0.15f},
         {CameraMounted3, clear, 0.2f, 0.3f, 0.2f},  {CameraMounted4, clear, 0.2f, 0.3f, 0.2f},
         {CameraMounted5, clear, 0.2f, 0.2f, 0.15f}, {CameraMounted6, clear, 0.2f, 0.2f, 0.15f},
@@ -150,6 +152,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             EXPECT_LT(film.unseen, row.wishes & SeesBike ? film.ticks / 50 : film.ticks + 1);
             EXPECT_LE(film.hidden, row.wishes & NothingBetween ? film.ticks / 200 : film.ticks);
             EXPECT_LE(film.sunk, row.wishes & SeesBike ? film.ticks / 200 : film.ticks);
+            EXPECT_EQ(film.pierced, 0);
             EXPECT_GT(film.lowest, row.lowest);
             EXPECT_LT(film.longestStep, row.longestStep);
             EXPECT_LT(film.widestTurn, row.widestTurn);

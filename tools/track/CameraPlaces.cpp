@@ -140,6 +140,20 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
     return sum / double(riders.size());
 }
 
+/// Whether a cut to this place shows whoever rides there then, on whatever line.
+bool CameraPlaces::ShowsArrivals(const Vector3& place, const Stretch& stretch) const
+{
+    for (const double ahead : {0, 4, 8})
+        for (const double aside : {-2, 0, 2})
+        {
+            const double along = stretch.from + ahead;
+            const Vector3 rider = course.Place(along, line.At(along).right + aside) + Vector3{0, 0.9f, 0};
+            if (!Sees(place, rider) || IsFenced(place, rider))
+                return false;
+        }
+    return true;
+}
+
 struct CameraPlaces::Post
 {
     Vector3 place;
@@ -167,7 +181,8 @@ CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vec
                                     height};
                     // Riders go on in the same direction across the picture, and no two shots look alike.
                     const double value = Judge(post.place, riders) + (side == last.side ? 0.08 : 0) +
-                                         (height != last.height ? 0.06 : 0);
+                                         (height != last.height ? 0.06 : 0) -
+                                         (ShowsArrivals(post.place, stretch) ? 0 : 0.3);
                     if (value > bestValue)
                     {
                         bestValue = value;

@@ -45,6 +45,7 @@ private:
     std::vector<Stretch> CutLap(double seconds) const;
     std::vector<Passing> RidersOn(const Stretch& stretch) const;
     double Judge(const Vector3& place, const std::vector<Passing>& riders) const;
+    bool ShowsArrivals(const Vector3& place, const Stretch& stretch) const;
     Post FindPost(const Stretch& stretch, const std::vector<Passing>& riders, std::span<const double> heights,
                   const Post& last) const;
     View ChooseAbove(double along, Side wanted) const;
