@@ -116,7 +116,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
         {CameraChaseNear, clear, 1, 0.2f, 0.1f},    {CameraChase, clear, 1, 0.2f, 0.1f},
         {CameraChaseFar, clear, 1.5f, 0.2f, 0.1f},  {CameraCockpit, 0, 0.2f, 0.2f, 0.15f},
         {CameraLeaned, 0, 0.2f, 0.2f, 0.15f},       {CameraCrash, NothingBetween, 0.1f, 0.5f, 0.2f},
-        {CameraTrackside, SeesBike, 1, 0.1f, 0.2f}, {CameraHelicopter, clear, 8, 1.1f, 0.1f},
+        {CameraTrackside, clear, 1, 0.1f, 0.2f},    {CameraHelicopter, clear, 8, 1.1f, 0.1f},
         {CameraTolm, clear, 0.3f, 0.3f, 0.2f},      {CameraRear, clear, 1, 0.2f, 0.1f},
         {CameraMounted1, clear, 0.2f, 0.2f, 0.15f}, {CameraMounted2, clear, 0.2f, 0.2f, 0.15f},
         {CameraMounted3, clear, 0.2f, 0.3f, 0.2f},  {CameraMounted4, clear, 0.2f, 0.3f, 0.2f},

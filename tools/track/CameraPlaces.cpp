@@ -5,8 +5,9 @@
 
 enum CameraFlag : uint32_t
 {
-    Follows = 0x1,      ///< turns with the bike
-    KeepsFraming = 0x2, ///< zooms so that the bike stays as large
+    Follows = 0x1,        ///< turns with the bike
+    KeepsFraming = 0x2,   ///< zooms so that the bike stays as large
+    KeepsSuccessor = 0x8, ///< the file says where it hands over
     Shakes = 0x40,
     ShowsHaze = 0x80,
 };
@@ -192,33 +193,41 @@ CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vec
     return best;
 }
 
-ByteWriter CameraPlaces::MakeChain(double seconds, std::span<const double> heights, double halfHeight) const
+ByteWriter CameraPlaces::MakeChain(FirstCamera first, double seconds, std::span<const double> heights,
+                                   double halfHeight) const
 {
     const std::vector<Stretch> stretches = CutLap(seconds);
+    const bool hasStartShot = first == FirstCamera::FilmsStart;
     ByteWriter file;
-    for (const size_t word : {stretches.size(), size_t(0), size_t(0)})
+    for (const size_t word : {stretches.size() + hasStartShot, size_t(0), size_t(0)})
         file.U32(uint32_t(word));
-    Post post;
-    for (const Stretch& stretch : stretches)
+    const auto put = [&](const Post& post, const Stretch& stretch, double entry, uint32_t flags)
     {
         const std::vector<Passing> riders = RidersOn(stretch);
-        post = FindPost(stretch, riders, heights, post);
         const Vector3 look = riders[riders.size() / 2].place - post.place;
         const float distance = Vec3Length(look);
         file.U32(0);
-        file.U32(Follows | KeepsFraming | Shakes | (distance > 60 ? uint32_t(ShowsHaze) : 0));
+        file.U32(flags | Follows | KeepsFraming | Shakes | (distance > 60 ? uint32_t(ShowsHaze) : 0));
         Put(file, post.place);
         Put(file, look * (1 / distance));
         Put(file, {0, 1, 0});
         file.Float(2 * std::atan(float(halfHeight) / distance));
         file.Float(distance);
-        Put(file, course.Place(stretch.from, 0));
-        Put(file, {});
+        Put(file, course.Place(entry, 0));
+        Put(file, course.Place(stretch.to, 0));
         Put(file, course.Place(stretch.to, 0));
         file.U32(0);
         file.U32(60); // thousandths of the way to the wanted view, each tick
         for (int index = 0; index < 4; ++index)
             file.U32(0);
+    };
+    Post post;
+    for (const Stretch& stretch : stretches)
+    {
+        post = FindPost(stretch, RidersOn(stretch), heights, post);
+        if (hasStartShot && &stretch == &stretches.front())
+            put(post, stretch, StartLine(circuit, course) - gridFirst - gridGap * gridPlaces, KeepsSuccessor);
+        put(post, stretch, stretch.from, 0);
     }
     return file;
 }

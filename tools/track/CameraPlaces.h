@@ -19,9 +19,16 @@ public:
     {
     }
 
+    /// Of some chains the game keeps the first camera for the start, and films later laps from the second one on.
+    enum class FirstCamera
+    {
+        FilmsLaps,
+        FilmsStart
+    };
     /// Cameras beside the road that hand the bikes on after so many seconds. They stand at one of the heights and show so
     /// much above and below the riders, in metres.
-    ByteWriter MakeChain(double seconds, std::span<const double> heights, double halfHeight) const;
+    ByteWriter MakeChain(FirstCamera first, double seconds, std::span<const double> heights,
+                         double halfHeight) const;
     /// The way of a helicopter over the lap.
     ByteWriter MakeFlight() const;
     /// Views over the circuit while nobody rides.

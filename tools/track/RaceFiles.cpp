@@ -230,8 +230,8 @@ void WriteRaceFiles(const fs::path& folder, const std::string& name, const Circu
     write("spline_splits", sectors.MakeTimes());
     const CameraPlaces cameras(circuit, land, line, rays);
     constexpr double photographers[] = {1.5, 5}, masts[] = {4, 8};
-    write("trackcams", cameras.MakeChain(4.5, photographers, 2.3));
-    write("tolmcams", cameras.MakeChain(6, masts, 3.6));
+    write("trackcams", cameras.MakeChain(CameraPlaces::FirstCamera::FilmsStart, 4.5, photographers, 2.3));
+    write("tolmcams", cameras.MakeChain(CameraPlaces::FirstCamera::FilmsLaps, 6, masts, 3.6));
     write("helicams", cameras.MakeFlight());
     write("orvelcams", cameras.MakeShots());
     write("resets", MakeResets(circuit, land));
