@@ -13,6 +13,9 @@ public:
     virtual ~RiderStage() = default;
     /// Whom it shows; without a rider nobody is seen.
     virtual RiderChoice StagedRider() const = 0;
+
+protected:
+    static constexpr float stageLeft = 0.49f; ///< where rows end
 };
 
 /// The padlock of rows above it, and what they wait for.
@@ -31,7 +34,5 @@ public:
     RiderChoice StagedRider() const override;
 
 protected:
-    static constexpr float stageLeft = 0.49f;
-
     void DrawContent(bool hasFocus) override;
 };

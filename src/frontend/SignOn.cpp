@@ -454,11 +454,15 @@ private:
     void DrawList(const Panel& panel) const
     {
         constexpr int mostRows = 9;
-        ListWidget list{.items = panel.items, .selection = panel.selection, .cursor = panel.cursor};
+        constexpr float x = margin + 0.05f;
+        ListWidget list{.items = panel.items,
+                        .selection = panel.selection,
+                        .cursor = panel.cursor,
+                        .longest = stageLeft - x};
         if (panel.items.size() > mostRows)
             list.halfWindow = mostRows / 2;
         LayoutListWidget(list);
-        list.at = {margin + 0.05f, ContentMiddle() - list.height / 2};
+        list.at = {x, ContentMiddle() - list.height / 2};
         DrawListWidget(list);
         ExplainLock(panel, {list.at.x, list.at.y + list.height + 0.03f}, list.longest);
     }
