@@ -42,6 +42,9 @@ void ResetRaceMessages()
 {
     lines = {};
     before = {};
+    for (const auto& bike : race->bikes)
+        if (bike->IsHere()) // a time trial knows the player's best lap of earlier days
+            before.fastestLap = std::min(before.fastestLap, bike->times.bestLap);
 }
 
 void ShowRaceMessage(const RaceMessage& message, int view)
@@ -126,8 +129,7 @@ static void TellFastestLap()
             continue;
         const bool isFirst = before.fastestLap == LapTimes::none; // somebody has to have it
         before.fastestLap = bike->times.lastLap;
-        const bool isRecord = bike->times.lastLap <= bike->times.bestLap; // a time trial knows earlier ones
-        if (!isFirst && isRecord)
+        if (!isFirst)
             Tell(raceSettings.messages.fastestLap, *bike,
                  {SignWatch,
                   std::string(bike->data.ShortName()) + "  " + FormatTimeFormat(int(before.fastestLap), 2),

@@ -279,3 +279,21 @@ TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
     Tick();
     EXPECT_FALSE(ride(6001));
 }
+
+TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
+{
+    RaceBike& own = *race->order[1];
+    own.entry.rider = BikeEntry::Rider::Human;
+    own.data.playerNumber = 0;
+    own.cursor.highestLap = 2;
+    for (const uint32_t lap : {6001, 5999})
+    {
+        own.times.bestLap = 6000;
+        ResetRaceDisplay();
+        own.times.lastLap = lap;
+        own.crossedLine = true;
+        for (int tick = 0; tick < 20; ++tick)
+            Tick();
+        EXPECT_EQ(IsTold(), lap < 6000);
+    }
+}
