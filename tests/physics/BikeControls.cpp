@@ -87,6 +87,20 @@ TEST(BikeControls, GearsChangeByThemselvesOrByHand)
     EXPECT_EQ(manual.body.gearbox.currentGear, 1);
 }
 
+TEST(BikeControls, WhoShiftsByHandPullsAwayWhereTyresSpin)
+{
+    BikeStand stand({.size = 3000});
+    BikeEntry entry;
+    entry.manualGears = entry.wetWeather = true;
+    BikePhysics& bike = stand.Add(model, {0, 0, -1400}, {0, 0, 1}, entry);
+    bike.owner.input = {.throttle = 255, .shiftUp = true};
+    Tick(stand, 2);
+    bike.owner.input.shiftUp = false;
+    Tick(stand, 180);
+    EXPECT_EQ(bike.body.gearbox.currentGear, 2);
+    EXPECT_GT(bike.body.ForwardSpeed(), 10);
+}
+
 /// Pulls away and corners hard. Returns the speed after four seconds and the pull into the corner.
 static std::pair<float, float> Measure(const BikeEntry& entry, int material = SurfaceTrack)
 {

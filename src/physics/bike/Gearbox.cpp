@@ -68,7 +68,7 @@ float Gearbox::Rpm(int gear, float speed) const
 void Gearbox::Update(const cVehicle& vehicle, float speed, float h)
 {
     if (mode == GearMode::Manual)
-        UpdateManual(vehicle, speed, h);
+        UpdateManual(vehicle, h);
     else
         UpdateAutomatic(vehicle, speed, h);
     UpdateClutch(vehicle, speed, h);
@@ -100,7 +100,7 @@ void Gearbox::UpdateAutomatic(const cVehicle& vehicle, float speed, float h)
 
 /// From the first change on, `shifting` stays set: the clutch keeps slipping by how far the engine is ahead
 /// of the wheels.
-void Gearbox::UpdateManual(const cVehicle& vehicle, float speed, float h)
+void Gearbox::UpdateManual(const cVehicle& vehicle, float h)
 {
     if (!shifting)
         return;
@@ -117,9 +117,10 @@ void Gearbox::UpdateManual(const cVehicle& vehicle, float speed, float h)
     }
     else
     {
-        constexpr float fullSlip = 1047.1976f; // radians per second; 10000 rpm
-        const float ratio = TotalRatio(currentGear);
-        const float ahead = ratio == 0 ? 0 : vehicle.engineRpm * radiansPerRpm - speed * ratio;
+        // `targetRevs` is what the wheel turns the engine at, also while it spins. Beside the road's speed a spinning wheel
+        // would open the clutch, and the engine without load would keep it open.
+        constexpr float fullSlip = 10000; // rpm
+        const float ahead = TotalRatio(currentGear) == 0 ? 0 : vehicle.engineRpm - vehicle.targetRevs;
         clutch = std::min(1 - std::clamp(ahead / fullSlip, 0.0f, 1.0f), clutchCap);
     }
     clutchCap = 1;

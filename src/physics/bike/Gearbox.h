@@ -79,7 +79,7 @@ public:
 
 private:
     void UpdateAutomatic(const cVehicle& vehicle, float speed, float h);
-    void UpdateManual(const cVehicle& vehicle, float speed, float h);
+    void UpdateManual(const cVehicle& vehicle, float h);
     void UpdateClutch(const cVehicle& vehicle, float speed, float h);
     int ChooseByPull(const cVehicle& vehicle, float speed) const;
     int ChooseByShiftPoints(float speed) const;
