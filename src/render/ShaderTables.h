@@ -142,6 +142,7 @@ inline constexpr VertexProgramRecord vertexPrograms[] = {
     {"m3x2", {SHADER_BUMP, 4, 0, false}, layouts::coloured4},
     {"water_reflect", {SHADER_WATER, 4, 0, true}, layouts::water},
     {"sea_floor", {SHADER_SEA_FLOOR, 2, 0, true}, layouts::coloured2},
+    {"gouraud_tex1_fog", {SHADER_SEA_FLOOR, 1, 0, true}, layouts::coloured1}, ///< with the lowest details
 };
 
 struct PixelProgramRecord
@@ -246,6 +247,7 @@ inline constexpr PixelProgramRecord pixelPrograms[] = {
     {"water_reflect", STAGES_WATER},
     {"water_bloom", 0x100d0d8d},
     {"sea_floor", 0xd8d},
+    {"tex_fog", 0x8d}, ///< the same with one texture
     {"sky", 0x100d},
     {"sky_fog", 0x108d},
     {"m3x2", STAGES_DROPLETS},

@@ -126,27 +126,34 @@ TEST_F(DrawnTracks, TheSkyIsOvercastWithAnyDetails)
         }
 }
 
-/// Also where nothing is mirrored in it: for those who share a screen.
-TEST_F(DrawnTracks, TheSeaIsAsBrightAsTheDay)
+/// Also where nothing is mirrored in it: for those who share a screen, and with the lowest details.
+TEST_F(DrawnTracks, TheSeaIsBlueAndAsBrightAsTheDay)
 {
-    int blue[2];
-    for (const bool rains : {false, true})
+    for (const int layers : {1, 4})
     {
-        const TrackModel track(*road, rains ? Weather::Rainy : Weather::Sunny);
-        Draw(
-            [&]
-            {
-                Camera camera;
-                camera.position = {3500, 50, 3500};
-                ApplyFogState(1000, 2000);
-                SetPerspectiveProjection(1, 1, false, 0.2f, 2900);
-                SetCameraView(camera.position, camera.position - Vector3{0, 10, 0}, {0, 0, 1});
-                DrawTrackSecondLayers(track, camera);
-            });
-        blue[rains] = int(Pixel(Size / 2, Size / 2) & 0xFF);
+        int blue[2];
+        for (const bool rains : {false, true})
+        {
+            textureSettings.layers = layers;
+            const TrackModel track(*road, rains ? Weather::Rainy : Weather::Sunny);
+            textureSettings.layers = 4;
+            Draw(
+                [&]
+                {
+                    Camera camera;
+                    camera.position = {3500, 50, 3500};
+                    ApplyFogState(1000, 2000);
+                    SetPerspectiveProjection(1, 1, false, 0.2f, 2900);
+                    SetCameraView(camera.position, camera.position - Vector3{0, 10, 0}, {0, 0, 1});
+                    DrawTrackSecondLayers(track, camera);
+                });
+            const uint32_t sea = Pixel(Size / 2, Size / 2);
+            blue[rains] = int(sea & 0xFF);
+            EXPECT_GT(blue[rains], int(sea >> 16 & 0xFF) * 3 / 2) << layers << " layers";
+        }
+        EXPECT_GT(blue[false], 50);
+        EXPECT_LT(blue[true], blue[false] * 3 / 4);
     }
-    EXPECT_GT(blue[false], 50);
-    EXPECT_LT(blue[true], blue[false] * 3 / 4);
 }
 
 TEST_F(DrawnTracks, NearSectorsAreFineAndNoneIsMissing)

@@ -139,10 +139,10 @@ void ModelMaker::Add(const Shape& shape, const VertexLights& lights)
             middle += vertex.place * (1 / 3.0f);
             corners[k] = {.position = vertex.place,
                           .normal = vertex.normal,
-                          .texture = {vertex.texture, vertex.texture, vertex.texture},
+                          .texture = {},
                           .colours = {light[0], light[1], light[2]},
                           .sideways = vertex.sideways};
-            for (size_t layer = 1; layer < layers.size(); ++layer)
+            for (size_t layer = 0; layer < layers.size(); ++layer)
             {
                 const auto& [texture, operation, ownPlace, repeats] = layers[layer];
                 corners[k].texture[layer] =
