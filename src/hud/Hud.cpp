@@ -154,6 +154,7 @@ static void ReadSector(WatchedBike& w)
         w.lastSector = times.lastSector;
     }
     w.bestSectors = times.bestSectors;
+    w.bestSectors[race->track.sectors.size()] = times.bestLap; // it may be from another evening
     w.readings.showSectorGap =
         race->ticks < w.gapUntil && raceSettings.messages.split != OverlayMessageOption::Never;
 }

@@ -297,3 +297,25 @@ TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
         EXPECT_EQ(IsTold(), lap < 6000);
     }
 }
+
+TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
+{
+    const auto read = [&](uint32_t bestThisEvening)
+    {
+        LapTimes& times = race->order[1]->times;
+        times.bestLap = 60 * 100;
+        times.bestSectors.fill(bestThisEvening);
+        times.lastSector = -1;
+        ResetRaceDisplay();
+        Tick();
+        times.lastSector = int(race->track.sectors.size());
+        times.sectorTime = 60 * 99;
+        Tick();
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 440; x < 640; ++x)
+                pixels.push_back(Pixel(x, y));
+        return pixels;
+    };
+    EXPECT_TRUE(read(60 * 110) == read(LapTimes::none));
+}
