@@ -46,7 +46,7 @@ void SettingsRecord::OfferBestLap(const char* name, int track, int time)
         CopyText(laps.back().name, name);
         laps.back().time = time;
     }
-    else if (time > 0) // a profile that was made anew doesn't take the player's laps away
+    else if (time > 0 && (own->time < 1 || time < own->time)) // guests begin anew each time
         own->time = time;
     Sort(laps);
 }

@@ -43,12 +43,16 @@ TEST_F(SavedSettings, BestLapsStaySorted)
         settings.OfferBestLap(("P" + std::to_string(i)).c_str(), 28, 5000 - i);
     EXPECT_STREQ(laps[0].name, "P19");
 
-    settings.OfferBestLap("P19", 28, 6000);
-    EXPECT_STREQ(laps[19].name, "P19") << "a worse lap takes the place of the rider's own";
+    settings.OfferBestLap("P0", 28, 4000);
+    EXPECT_STREQ(laps[0].name, "P0") << "a better lap takes the place of the rider's own";
+    settings.OfferBestLap("P0", 28, 6000);
+    EXPECT_EQ(laps[0].time, 4000) << "a guest of today takes no lap from the one of yesterday";
     settings.OfferBestLap("New", 28, -1);
     EXPECT_STREQ(laps[19].name, "New") << "a full table loses its last entry";
+    settings.OfferBestLap("New", 28, 7000);
+    EXPECT_EQ(laps[19].time, 7000);
     settings.OfferBestLap("P18", 28, -1);
-    EXPECT_EQ(laps[0].time, 4982) << "a profile without laps takes none away";
+    EXPECT_EQ(laps[2].time, 4982) << "a profile without laps takes none away";
 }
 
 TEST_F(SavedSettings, RecentNamesComeFirst)
