@@ -186,23 +186,32 @@ public:
     }
 
 protected:
-    /// The best laps on this machine.
+    /// The best laps on this machine. The last row is the player's own if that comes later.
     void DrawAside() override
     {
+        const auto& laps = settings.bestLaps[size_t(choices.Track())];
+        const auto isOwn = [&](const BestLap& lap)
+        { return lap.time > 0 && std::string_view(lap.name) == player.record.name; };
+        int last = shownLaps - 1;
+        for (int i = shownLaps; i < SettingsRecord::bestLapCount; ++i)
+            if (isOwn(laps[size_t(i)]))
+                last = i;
+
         const float x = 0.64f, top = topBarBottom + 0.03f, pitch = 0.034f;
         DrawPanel({{x, top}, {1, top + 0.055f + float(shownLaps) * pitch}}, 0.7f, true);
         Print(tracks[size_t(choices.Track())].locationName.Text(), {x + 0.015f, top + 0.025f}, text, paper,
               Left, 1 - margin - x - 0.015f);
         for (int i = 0; i < shownLaps; ++i)
         {
-            const BestLap& lap = settings.bestLaps[size_t(choices.Track())][size_t(i)];
+            const int place = i + 1 < shownLaps ? i : last;
+            const BestLap& lap = laps[size_t(place)];
             const float y = top + 0.062f + float(i) * pitch;
-            const bool isOwn = std::string_view(lap.name) == player.record.name;
+            const Colour& colour = isOwn(lap) ? paper : quiet;
             if (lap.time < 1)
                 break;
-            Print(std::to_string(i + 1), {x + 0.035f, y}, label, steel, Right);
-            Print(lap.name, {x + 0.045f, y}, label, isOwn ? paper : quiet, Left, 0.15f);
-            Print(FormatTimeFormat(lap.time, 2), {1 - margin, y}, label, isOwn ? paper : quiet, Right);
+            Print(std::to_string(place + 1), {x + 0.035f, y}, label, steel, Right);
+            Print(lap.name, {x + 0.045f, y}, label, colour, Left, 0.15f);
+            Print(FormatTimeFormat(lap.time, 2), {1 - margin, y}, label, colour, Right);
         }
     }
 
