@@ -235,7 +235,8 @@ private:
                       .laps = o.laps,
                       .aiDifficulty = o.aiDifficulty,
                       .collisions = o.collisions,
-                      .qualifyingMinutes = uint8_t(qualifiesNow ? 0 : o.qualifyingMinutes)});
+                      .qualifyingMinutes = uint8_t(qualifiesNow ? 0 : o.qualifyingMinutes),
+                      .tagMode = o.tagMode});
         lines.insert(lines.end(), options.begin(), options.end());
         const float height = float(lines.size()) * pitch + 0.02f;
         float y = ContentMiddle() - height / 2;

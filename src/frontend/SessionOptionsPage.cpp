@@ -37,6 +37,10 @@ std::vector<EnumChoice> ListScorings()
 {
     return ListTexts(textFirstScoring, 4);
 }
+static std::vector<EnumChoice> ListTagRules()
+{
+    return ListTexts(textFirstTagRule, 3);
+}
 std::vector<EnumChoice> ListCollisions()
 {
     return {LookupText(textOn), LookupText(textOff), LookupText(textNoWrongWayHits)};
@@ -64,6 +68,8 @@ std::vector<std::string> Describe(const SessionFacts& facts)
                           choices[size_t(std::clamp(value, 0, int(choices.size()) - 1))].text);
     };
     std::vector<std::string> lines = {line(textScoring, ListScorings(), facts.scoring)};
+    if (facts.scoring == uint8_t(Scoring::Tag) && facts.tagMode)
+        lines.push_back(line(textTagRules, ListTagRules(), *facts.tagMode));
     const bool isTimed = facts.scoring == uint8_t(Scoring::Qualify);
     if (isTimed && facts.qualifyingMinutes > 0)
         lines.push_back(FormatText("%(%d)s", int(facts.qualifyingMinutes), LookupText(textQualifyingFor)));
@@ -206,7 +212,7 @@ private:
     EnumValue order{LookupText(textRaces), sessionOptions.trackOrder, ListTrackOrders()};
     EnumValue weather{LookupText(textWeather), sessionOptions.weather, ListTexts(textFirstWeather, 5)};
     EnumValue scoring{LookupText(textScoring), sessionOptions.scoring, ListScorings()};
-    EnumValue tagRules{LookupText(textTagRules), sessionOptions.tagMode, ListTexts(textFirstTagRule, 3)};
+    EnumValue tagRules{LookupText(textTagRules), sessionOptions.tagMode, ListTagRules()};
     EnumValue grid{LookupText(textGrid), sessionOptions.grid, ListGrids()};
     IntValue minutes{LookupText(textQualifyingMinutes), sessionOptions.qualifyingMinutes, 2, 60};
     EnumValue laps{LookupText(textRaceLaps), sessionOptions.laps, ListLaps()};

@@ -6,6 +6,8 @@
 #include "gamedata/SessionOptions.h"
 #include "ui/MenuValues.h"
 
+#include <optional>
+
 // The choices of an option, in the order of its values
 
 std::vector<EnumChoice> ListTrackOrders();
@@ -19,7 +21,8 @@ std::vector<EnumChoice> ListComputerRiders();
 struct SessionFacts
 {
     uint8_t scoring = 0, grid = 0, laps = 0, aiDifficulty = 0, collisions = 0;
-    uint8_t qualifyingMinutes = 0; ///< 0: not known
+    uint8_t qualifyingMinutes = 0;    ///< 0: not known
+    std::optional<uint8_t> tagMode{}; ///< none: not known
 };
 std::vector<std::string> Describe(const SessionFacts& facts);
 
