@@ -3,6 +3,7 @@
 #include "gamedata/RaceSettings.h"
 #include "net/NetGame.h"
 #include "race/Race.h"
+#include "race/track/StartPlacement.h"
 
 #include <algorithm>
 
@@ -69,6 +70,16 @@ int GameRace::SecondsLeft() const
     return std::max(raceSettings.timeLimit - std::max(race->clock, 0) / 60, 0);
 }
 
+/// A player who comes late takes his bike from the computer, and begins at the start with it.
+static void BeginLate(RaceBike& bike)
+{
+    const ComputerRider computer = bike.computer; // he keeps his place among the others
+    bike.Reset(true);
+    bike.computer = computer;
+    PlaceBikeOnGrid(bike);
+    bike.times.race = uint32_t(std::max(race->clock, 0));
+}
+
 void GameRace::SetDriver(int rider, Driver driver, bool hasLeft)
 {
     RaceBike* const bike = race->FindBike(rider);
@@ -87,6 +98,8 @@ void GameRace::SetDriver(int rider, Driver driver, bool hasLeft)
     bike->hasLeft = hasLeft;
     if (bike->entry.rider == kind.rider)
         return;
+    if (bike->entry.IsComputer() && driver == Driver::PlayerElsewhere)
+        BeginLate(*bike);
     bike->entry.rider = kind.rider;
     bike->data.type.SetAllowed(kind.type);
 }

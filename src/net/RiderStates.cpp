@@ -217,9 +217,11 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         const int place = header & RiderNumber;
         if (message.IsShort() || size_t(place) >= session.riders.size())
             return;
-        // A bike is moved by the machine that drives it, and by no other.
+        // A bike is moved by the machine that drives it, and by no other. Who comes late begins at the start, though another
+        // machine drives his bike until the host gives it back to him.
         const NetRider& rider = session.riders[size_t(place)];
-        if (rider.IsDrivenBy(*session.here) || (rider.driver != 0 && !rider.IsDrivenBy(from)))
+        const bool isOurs = rider.IsDrivenBy(*session.here) || rider.IsRiddenAt(*session.here);
+        if (isOurs || (rider.driver != 0 && !rider.IsDrivenBy(from)))
             continue;
         std::optional<BikeReport> bike = Unpack(pose);
         if (!bike)

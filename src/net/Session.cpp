@@ -64,7 +64,7 @@ void Session::Leave()
 
 void Session::UpdateLocalPeer(PeerState state)
 {
-    if (here->state == PeerState::BeforeStart && !IsRacing(state))
+    if (IsRacing(here->state) && !IsRacing(state) && !mustLeaveRace)
         declinedRace = raceId;
     if (here->IsThere())
         here->state = state;

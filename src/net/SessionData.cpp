@@ -52,6 +52,12 @@ bool SessionData::Rides(const NetPeer& peer) const
     return std::ranges::any_of(riders, [&](const NetRider& rider) { return rider.IsRiddenAt(peer); });
 }
 
+bool SessionData::HasResult(const NetPeer& peer) const
+{
+    return std::ranges::any_of(riders, [&](const NetRider& rider)
+                               { return rider.IsRiddenAt(peer) && rider.result >= 0; });
+}
+
 bool SessionData::IsRaceOn() const
 {
     return active && (IsRacing(host->state) || host->state == PeerState::EntersRace);
@@ -59,8 +65,9 @@ bool SessionData::IsRaceOn() const
 
 std::vector<const NetPeer*> SessionData::FindMissingRiders() const
 {
-    const auto comes = [&](const NetPeer& peer)
-    { return peer.state == PeerState::EntersRace || (IsRaceOn() && peer.lobbyMark == 0); };
+    const auto comes = [&](const NetPeer& peer) {
+        return peer.state == PeerState::EntersRace || (IsRaceOn() && peer.lobbyMark == 0 && !HasResult(peer));
+    };
     std::vector<const NetPeer*> missing;
     for (const auto& peer : peers)
         if (peer.get() != here && peer->IsThere() && !IsRacing(peer->state) && comes(*peer) && Rides(*peer))

@@ -120,11 +120,12 @@ struct SessionData
     };
     std::vector<RosterEntry> CollectRoster(int flags) const;
 
-    bool Rides(const NetPeer& peer) const; ///< one of its players
+    bool Rides(const NetPeer& peer) const;     ///< one of its players
+    bool HasResult(const NetPeer& peer) const; ///< one of its players, in this race
     /// The host is in the race, or on his way. So long others may still come; back from it he turns to the next one.
     bool IsRaceOn() const;
-    /// This machine's players stay away from the race that is on, or have left its grid; they may still come.
-    bool HasDeclined() const { return declinedRace == raceId && IsRaceOn(); }
+    /// This machine's players stay away from the race that is on, or have left it without a result; they may still come.
+    bool HasDeclined() const { return declinedRace == raceId && IsRaceOn() && !HasResult(*here); }
     /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
     /// Whose clock the race goes by: the host's, and when he has left it that of the first who is there. Null: nobody.

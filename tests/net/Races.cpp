@@ -221,6 +221,85 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
     EXPECT_EQ(party[0].FindMissingRiders().size(), 2u) << "they are on their way to the next one";
 }
 
+TEST_F(SessionRaces, WhoHasLeftWhileRidingMayComeBack)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(100);
+    const std::vector<NetRider>& riders = party[0].riders;
+    const auto finisher = std::ranges::find(riders, party[2].here->id, &NetRider::player) - riders.begin();
+    party.races[2]->bikes[size_t(finisher)].result = 5000;
+    party.Ride(100);
+    for (const int machine : {1, 2})
+    {
+        party[machine].LeaveRace();
+        party.machines[size_t(machine)]->state = PeerState::Lobby;
+    }
+    party.Run(100);
+    EXPECT_TRUE(party[1].HasDeclined());
+    EXPECT_FALSE(party[2].HasDeclined()) << "he has finished";
+    for (const int machine : {0, 1})
+        EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << "who comes late would wait for them";
+}
+
+TEST_F(SessionRaces, WhoComesBackBeginsOnTheGrid)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(100);
+    party[2].LeaveRace();
+    party.machines[2]->state = PeerState::Lobby;
+    const uint16_t away = party[2].here->id;
+    const auto own = std::ranges::find(party[0].riders, away, &NetRider::player) - party[0].riders.begin();
+    party.Run(100);
+    party[0].riders[size_t(own)].driver = party[1].here->id;
+    party.Ride(300);
+    ASSERT_TRUE(party[1].riders[size_t(own)].IsDrivenBy(*party[1].here));
+
+    SimpleRace& race = *party.races[2];
+    SimpleRace::Bike& bike = race.bikes[size_t(own)];
+    bike = {};
+    bike.position = SimpleRace::PlaceAt(0);
+    party[2].EnterRace(race);
+    party.machines[2]->state = PeerState::BeforeStart;
+    for (int i = 0; i < 100 && !SimpleRace::IsHere(bike); ++i)
+    {
+        party.Run(1);
+        ASSERT_EQ(bike.position, SimpleRace::PlaceAt(0)) << "not where the computer has ridden to";
+    }
+    EXPECT_TRUE(SimpleRace::IsHere(bike));
+}
+
+TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(100);
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.Run(5);
+    party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
+    party.Run(100);
+    for (const int guest : {1, 2})
+    {
+        EXPECT_TRUE(party[guest].mustLeaveRace);
+        party[guest].LeaveRace();
+        party.machines[size_t(guest)]->state = PeerState::Loading;
+    }
+    for (int i = 0; i < 50; ++i)
+    {
+        party.Run(2);
+        EXPECT_EQ(party[0].FindMissingRiders().size(), 2u);
+    }
+}
+
 TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
 {
     RaceParty party(3);
@@ -410,6 +489,26 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
     ridden->clock = 6000;
     link.TakeResult(1, 5500);
     EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
+}
+
+TEST_F(HostsRace, GivesABikeBackAtTheStart)
+{
+    RaceLink& link = Join();
+    const Vector3 onGrid = link.Report(1).position;
+    RaceBike& bike = *ridden->bikes[1];
+    link.SetDriver(1, RaceLink::Driver::ComputerHere, false);
+    BikeReport report = link.Report(1);
+    report.position = ridden->track.points[ridden->track.points.size() / 2].position + Vector3{0, 1, 0};
+    EXPECT_TRUE(link.Place(1, report, 0));
+    bike.cursor.lap = bike.cursor.highestLap = 2;
+    ridden->clock = 6000;
+
+    link.SetDriver(1, RaceLink::Driver::PlayerElsewhere, false);
+    EXPECT_LT(Vec3Length(link.Report(1).position - onGrid), 0.5f);
+    EXPECT_LT(bike.RaceDistance(), 65536) << "his player has ridden no lap";
+    EXPECT_EQ(bike.times.race, 6000u);
+    link.SetDriver(1, RaceLink::Driver::ComputerHere, false); // he leaves again
+    ridden->Advance();
 }
 
 TEST_F(HostsRace, ShowsAllWhereTheyAreToWhoComesLate)

@@ -41,7 +41,7 @@ void PlaceBike(RaceBike& bike, const StartPoint& start, bool riding)
     BlendBikeTowardsPose(*bike.physics);
 }
 
-static void PlaceOnGrid(RaceBike& bike)
+void PlaceBikeOnGrid(RaceBike& bike)
 {
     const std::vector<StartPoint>& grid = bike.race.track.grid;
     const size_t place = size_t(std::max(int(bike.data.position), 0));
@@ -115,7 +115,7 @@ void PlaceBikesAtStart(Race& race)
     {
         RaceBike& bike = *race.bikes[i];
         if (!fromPits)
-            PlaceOnGrid(bike);
+            PlaceBikeOnGrid(bike);
         else if (i == 0 || !others)
             PlaceBikeInPitLane(bike);
     }
