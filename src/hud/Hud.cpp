@@ -71,11 +71,6 @@ void ResetRaceDisplay()
 
 // Readings
 
-static bool TakesPart(const RaceBike& bike)
-{
-    return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
-}
-
 /// Who is laps ahead has been where the other is now again: `since` counts from the last time.
 static int TicksOfWholeLaps(const RaceBike& ahead, const RaceBike& behind, int since)
 {
@@ -164,9 +159,7 @@ static void ReadPlace(WatchedBike& w)
     constexpr int shownFor = 120;
     const RaceBike& bike = *w.bike;
     RaceReadings& r = w.readings;
-    const auto competes = [](const auto& b)
-    { return TakesPart(*b) && (PointsInRace(*b) < 0 || StandsInTable(*b)); };
-    r.riders = int(std::count_if(race->bikes.begin(), race->bikes.end(), competes));
+    r.riders = CountPlaces(*race);
     r.place = PlaceInRace(bike) + 1;
     if (r.place != w.place && w.place > 0 && race->clock > 0)
     {

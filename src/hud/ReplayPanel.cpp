@@ -156,9 +156,10 @@ private:
         if (!bike)
             return;
         Print(bike->data.fullName.Text(), {margin, top - 0.012f}, text, paper, Left, 0.5f);
-        Print(std::to_string(PlaceInRace(*bike) + 1) + "/" + std::to_string(race->bikes.size()) + "   " +
-                  DescribeLap(*bike),
-              {margin, top + 0.016f}, label, steel);
+        const int places = CountPlaces(*race);
+        const std::string place =
+            places < 2 || !HasPlace(*bike) ? "" : FormatText("%d/%d   ", PlaceInRace(*bike) + 1, places);
+        Print(place + DescribeLap(*bike), {margin, top + 0.016f}, label, steel);
     }
 
     void DrawCamera(float top) const

@@ -3,7 +3,7 @@
 #include "core/Format.h"
 #include "gamedata/RaceSettings.h"
 #include "hud/HudTexts.h"
-#include "race/bike/RaceBike.h"
+#include "race/Race.h"
 #include "ui/TimeFormats.h"
 
 #include <climits>
@@ -52,6 +52,21 @@ std::string DescribeLap(const RaceBike& bike)
     return raceSettings.raceEnd == RaceEndCondition::LapCount
                ? FormatText("%(%d%d)s", lap, bike.laps, LookupText(textLapOf))
                : FormatText("%(%d)s", lap, LookupText(textLap));
+}
+
+bool TakesPart(const RaceBike& bike)
+{
+    return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
+}
+
+bool HasPlace(const RaceBike& bike)
+{
+    return TakesPart(bike) && (PointsInRace(bike) < 0 || StandsInTable(bike));
+}
+
+int CountPlaces(const Race& race)
+{
+    return int(std::ranges::count_if(race.bikes, [](const auto& bike) { return HasPlace(*bike); }));
 }
 
 bool IsPlayedHere(const RaceBike& bike)

@@ -15,9 +15,15 @@ void DrawRiderTable(const std::vector<RiderRow>& rows);
 constexpr float riderTableEnd = 0.605f, riderTableBest = 0.575f;
 
 class RaceBike;
+struct Race;
 /// The time of a lap, or dashes.
 std::string LapText(uint32_t ticks);
 /// The lap that a rider is in, and of how many if that is known.
 std::string DescribeLap(const RaceBike& bike);
+/// Neither a ghost nor away.
+bool TakesPart(const RaceBike& bike);
+/// Computer riders earn no points: where those count, they have no place.
+bool HasPlace(const RaceBike& bike);
+int CountPlaces(const Race& race);
 /// In one of the views of this machine's players.
 bool IsPlayedHere(const RaceBike& bike);

@@ -10,6 +10,7 @@
 #include "frontend/Multiplayer.h"
 #include "gamedata/Profiles.h"
 #include "hud/Hud.h"
+#include "hud/RiderTable.h"
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "platform/Devices.h"
@@ -86,6 +87,16 @@ TEST_P(RacePagesTest, OptionsOfThePauseHoldAtOnce)
     EXPECT_TRUE(bike.entry.manualGears);
     EXPECT_GT(bike.entry.suspensionFront, before);
     player.Reset();
+}
+
+TEST_P(RacePagesTest, PlacesAreCountedAmongThoseWhoRideForThem)
+{
+    EXPECT_EQ(CountPlaces(*race), 4);
+    race->bikes[3]->entry.rider = BikeEntry::Rider::Ghost;
+    EXPECT_EQ(CountPlaces(*race), 3);
+    raceSettings.scoring = Scoring::Stunt;
+    EXPECT_EQ(CountPlaces(*race), 1) << "computer riders earn nothing";
+    raceSettings.scoring = Scoring::Championship;
 }
 
 TEST_P(RacePagesTest, TheGridWaitsForThePlayer)
