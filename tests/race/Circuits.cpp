@@ -92,6 +92,27 @@ TEST_F(Circuits, GroundLiesUnderEveryMetreOfRoadAndPitLane)
     }
 }
 
+TEST_F(Circuits, ThePitLaneLeadsBackToTheRoadAlone)
+{
+    for (const int number : openTracks)
+    {
+        const Track track(tracks[size_t(number)]);
+        if (track.slowZones.empty()) // there are no pits
+            continue;
+        constexpr float ways = 35, wall = 15, width = 14, height = 0.8f;
+        const Vector3 lane = track.pitEnd - track.pitStart, way = Vec3Normalise(lane);
+        const Vector3 right{-way.z * width, 0, way.x * width};
+        const Vector3 toRoad = Dot(right, track.startLine - track.pitStart) > 0 ? right : -right;
+        for (float metres = -ways; metres < Vec3Length(lane) + ways; ++metres)
+        {
+            const Vector3 place = track.Ground(track.pitStart + way * metres) + Vector3{0, height, 0};
+            const bool hasWall = metres > -wall && metres < Vec3Length(lane) + wall;
+            EXPECT_TRUE(track.ground->SegmentTest(place, place - toRoad)) << metres;
+            EXPECT_TRUE(!hasWall || track.ground->SegmentTest(place, place + toRoad)) << metres;
+        }
+    }
+}
+
 /// The first second at the lights: nobody falls, rolls away, sinks or stands in another's place.
 static void ExpectStandingField(Race& race)
 {

@@ -1,6 +1,9 @@
 #include "Scenery.h"
 #include "common/Noise.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace
 {
 constexpr float bayWidth = 6.2f, depth = 15;           ///< of a garage
@@ -132,6 +135,27 @@ static void AddPitStand(Scene& scene, const Livery& livery, const Frame& frame, 
         AddBox(stand, frame, {x - 0.28f, 1.45f, 0.6f}, {x + 0.28f, 1.82f, 0.68f}, dark);
 }
 
+/// Nobody rides into the garages, nor past them into the paddock: rails lead to the building, which is so long, from the
+/// barriers of the ways in and out. Those begin a little behind the ends of the pit wall.
+void Scenery::ClosePitLane(const Thing& thing, double building)
+{
+    const double reach = 3.5 * land.course.Step(), from = From(thing) - reach, to = To(thing) + reach;
+    const double rails = (to - from - building) / 2;
+    const auto edge = [&](double along)
+    {
+        constexpr double front = Roadside::pitWall + Roadside::pitLane + 0.5;
+        const double before = along - from, behind = to - along;
+        const double barrier = land.roadside.At(before < behind ? from : to, thing.side).barrier;
+        return std::lerp(barrier, front, std::min(std::min(before, behind) / reach, 1.0));
+    };
+    AddWall("CrashBarrier", Way(from, to, thing.side, edge, 3), 1.6f);
+    for (const double begin : {from, to - rails})
+    {
+        const std::vector<Frame> way = Way(begin, begin + rails, thing.side, edge, 3);
+        AddRails(scene, way, way);
+    }
+}
+
 void Scenery::BuildPits(const Thing& thing)
 {
     const double from = From(thing) + 14, to = To(thing) - 14;
@@ -174,6 +198,7 @@ void Scenery::BuildPits(const Thing& thing)
         for (size_t i = first; i < paint.vertices.size(); ++i)
             paint.vertices[i].normal = {0, 1, 0}; // or half of it would lie in the shade
     }
+    ClosePitLane(thing, 2 * half);
     const auto at = [&](float x, float y, float z) { return base.Place({x, y, z}); };
     Shape& ends = scene.Add("concrete");
     AddFace(ends, at(-half, ceiling, -depth), at(-half, ceiling, 0), at(-half, -1, 0), at(-half, -1, -depth),
