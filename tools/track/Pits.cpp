@@ -201,9 +201,9 @@ void Scenery::BuildPits(const Thing& thing)
     ClosePitLane(thing, 2 * half);
     const auto at = [&](float x, float y, float z) { return base.Place({x, y, z}); };
     Shape& ends = scene.Add("concrete");
-    AddFace(ends, at(-half, ceiling, -depth), at(-half, ceiling, 0), at(-half, -1, 0), at(-half, -1, -depth),
+    AddFace(ends, at(-half, ceiling, 0), at(-half, ceiling, -depth), at(-half, -1, -depth), at(-half, -1, 0),
             livery.light * 0.8f, 4);
-    AddFace(ends, at(half, ceiling, 0), at(half, ceiling, -depth), at(half, -1, -depth), at(half, -1, 0),
+    AddFace(ends, at(half, ceiling, -depth), at(half, ceiling, 0), at(half, -1, 0), at(half, -1, -depth),
             livery.light * 0.8f, 4);
     AddControlTower(scene, livery, base.At({half + 6.5f, 0, -5}));
     for (double along = from; along < to; along += 5.6)
