@@ -464,13 +464,13 @@ private:
         LayoutListWidget(list);
         list.at = {x, ContentMiddle() - list.height / 2};
         DrawListWidget(list);
-        ExplainLock(panel, {list.at.x, list.at.y + list.height + 0.03f}, list.longest);
+        ExplainLock(list, {x, list.at.y + list.height + 0.03f});
     }
 
-    void ExplainLock(const Panel& panel, const Point2& at, float room) const
+    void ExplainLock(const ListWidget& list, const Point2& at) const
     {
-        if (panel.items[size_t(GuestRow())].disabled)
-            DrawWhyLocked(LookupText(textProfileNeeded), at, room);
+        if (list.last >= GuestRow() && list.items[size_t(GuestRow())].disabled)
+            DrawWhyLocked(LookupText(textProfileNeeded), at, list.longest);
     }
 
     void DrawWindow(const Box2& box, int pad) const
@@ -497,7 +497,7 @@ private:
                         .iconScale = takenIconSize,
                         .iconX = takenIconX};
         DrawListWidget(list);
-        ExplainLock(panel, {box.min.x + listX, box.max.y - 0.018f}, room);
+        ExplainLock(list, {list.at.x, box.max.y - 0.018f});
     }
 
     Texture* const takenIcon = OpenTextureFromFile("(noassert)|frontend/lobbyicon_ready.tex");
