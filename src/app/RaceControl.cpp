@@ -8,6 +8,7 @@
 #include "hud/Hud.h"
 #include "input/PlayerInput.h"
 #include "race/Race.h"
+#include "race/bike/BikeInput.h"
 #include "sound/Sound.h"
 #include "ui/Screen.h"
 #include "view/cameras/Camera.h"
@@ -68,12 +69,11 @@ static void ControlPausing()
         race->isPaused = IsScreenShown(Screen::PausesRace);
 }
 
-/// On any device when nobody else plays.
-static bool AsksForPause(int player)
+static bool AsksForPause(const RaceBike& bike)
 {
     const auto asks = [](const Input& input) { return input.pressed & ButtonPause; };
-    return ActivePads.size() > 1 ? asks(PlayerInputs[size_t(player)])
-                                 : std::any_of(PlayerInputs.begin(), PlayerInputs.end(), asks);
+    return PlaysAlone(bike) ? std::any_of(PlayerInputs.begin(), PlayerInputs.end(), asks)
+                            : asks(PlayerInputs[size_t(bike.data.LocalPlayer())]);
 }
 
 /// A player has asked for it, or turns to another window.
@@ -83,7 +83,8 @@ static void ControlPauseMenu()
         CurrentScreen(2))
         return;
     for (int player = 0; player < maxLocalPlayers; ++player)
-        if (race->FindPlayer(player) && (AsksForPause(player) || FocusLossCountdown > 0 || !ActiveFlag))
+        if (const RaceBike* const bike = race->FindPlayer(player);
+            bike && (AsksForPause(*bike) || FocusLossCountdown > 0 || !ActiveFlag))
             return ShowPauseMenu(player);
 }
 

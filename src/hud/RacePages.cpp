@@ -13,6 +13,7 @@
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "race/Race.h"
+#include "race/bike/BikeInput.h"
 #include "ui/MenuScreen.h"
 #include "ui/UiTexts.h"
 #include "view/cameras/Camera.h"
@@ -374,6 +375,15 @@ static void OpenResults()
 
 // What goes wrong
 
+/// Who plays alone rides on with another device once he has pressed something on it.
+static bool HasLostController(const RaceBike& bike)
+{
+    const auto isInHand = [](const PCJoystickInput& input)
+    { return input.IsConnected() && input.DeviceInHand() == lastUsedDevice; };
+    return !InputInHand(bike).IsConnected() ||
+           (PlaysAlone(bike) && std::ranges::none_of(PlayerInputs, isInHand));
+}
+
 /// Without a controller nobody rides. Those of the others still answer, and may end the race.
 static void AskForLostPads()
 {
@@ -381,7 +391,7 @@ static void AskForLostPads()
         return;
     for (const int pad : ActivePads)
         if (const RaceBike* const bike = race->FindPlayer(pad);
-            bike && !bike->HasFinished() && !PlayerInputs[size_t(pad)].IsConnected())
+            bike && !bike->HasFinished() && HasLostController(*bike))
         {
             ShowAlert(FormatText("%(%d)s", pad + 1, LookupText(textPadLost)),
                       {LookupText(textOk), LookupText(textLeaveRace)},

@@ -14,6 +14,7 @@
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "platform/Devices.h"
+#include "race/bike/BikeInput.h"
 #include "ui/Screen.h"
 #include "view/cameras/Camera.h"
 
@@ -148,8 +149,13 @@ TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
 
 TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
 {
-    ActivePads = {0};
-    PlayerInputs[0].Reset(3); // no device
+    const bool isAlone = GetParam() != Hand::Both;
+    const VirtualPad unused; // lies beside him
+    Tilt(1, 0);
+    Step(60);
+    UpdateRacePages();
+    ASSERT_FALSE(CurrentScreen(4));
+    PlayerInputs[isAlone ? 1 : 0].Reset(3); // no device
     UpdateRacePages();
     ASSERT_TRUE(CurrentScreen(4));
     EXPECT_TRUE(IsScreenShown(Screen::PausesRace));
@@ -158,10 +164,38 @@ TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     EXPECT_TRUE(CurrentScreen(4));
 
     CloseLayer(4, true);
+    SendKey(SDL_SCANCODE_UP, true);
+    Step();
+    SendKey(SDL_SCANCODE_UP, false);
+    UpdateRacePages();
+    EXPECT_EQ(CurrentScreen(4) == nullptr, isAlone) << "he rides on with the keys";
+
+    CloseLayer(4, true);
     RaceBike& bike = *race->FindPlayer(0);
     bike.cursor.highestLap = bike.laps + 1;
     UpdateRacePages();
     EXPECT_FALSE(CurrentScreen(4)) << "he has finished, and reads his result";
+}
+
+TEST_P(RacePagesTest, WhoPlaysAloneRidesWithAnyDevice)
+{
+    race->start.step = StartStep::Racing;
+    RaceBike& bike = *race->FindPlayer(0);
+    const auto steer = [&]
+    {
+        Step();
+        UpdateControls(bike);
+        return int(bike.controls.steer);
+    };
+    Step(); // who has signed in is known
+    Tilt(1, 0);
+    EXPECT_EQ(steer(), GetParam() == Hand::Both ? 0 : 127) << "the pad belongs to the second player";
+    race->bikes[2]->entry.rider = BikeEntry::Rider::Human;
+    EXPECT_EQ(steer(), 0);
+    Tilt(0, 0);
+    SendKey(SDL_SCANCODE_LEFT, true);
+    EXPECT_EQ(steer(), -127);
+    SendKey(SDL_SCANCODE_LEFT, false);
 }
 
 TEST_P(RacePagesTest, QualifyingIsWatchedFromAbove)

@@ -14,11 +14,13 @@ struct PadRumble : RaceDay
 TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
 {
     platform::OpenWindow("rumble");
+    const VirtualPad unused; // lies on the table
     VirtualPad pad;
     OpenInput();
     for (platform::Event event; platform::PollEvent(event);)
         HandleInputEvent(event);
     PlayerInputs[0].AddDevice(platform::AttachedDevices().back().id);
+    lastUsedDevice = platform::DeviceKind::Pad;
     StartRace(FindTrackByName("lemans_2004"), 1);
     bikeGameData[0].type = BikeType::Human;
     bikeGameData[0].playerNumber = 0;
@@ -34,6 +36,7 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
             race->Advance();
             UpdateRumble();
             race->Conclude();
+            EXPECT_EQ(unused.motors, std::pair(0, 0));
             hardest = {std::max(hardest.first, pad.motors.first),
                        std::max(hardest.second, pad.motors.second)};
         }

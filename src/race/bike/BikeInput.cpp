@@ -9,12 +9,34 @@
 
 constexpr uint32_t shiftButtons = ButtonShiftUp | ButtonShiftDown;
 
+bool PlaysAlone(const RaceBike& bike)
+{
+    const auto isOther = [&](const auto& other) { return other->IsHere() && other.get() != &bike; };
+    return ActivePads.size() <= 1 && std::ranges::none_of(bike.race.bikes, isOther);
+}
+
+PCJoystickInput& InputInHand(const RaceBike& bike)
+{
+    return PlaysAlone(bike) ? *std::ranges::min_element(PlayerInputs, {}, &Input::idleSteps)
+                            : PlayerInputs[size_t(bike.data.LocalPlayer())];
+}
+
 static void ReadPlayer(const RaceBike& bike, Input& controls)
 {
     const int player = bike.data.LocalPlayer();
     if (player < 0)
         return;
-    CopyInputRecord(PlayerInputs[size_t(player)], controls);
+    Input input = PlayerInputs[size_t(player)];
+    const bool isAlone = PlaysAlone(bike);
+    for (int i = 0; i < InputCount; ++i)
+        if (isAlone && i != player)
+        {
+            const Input& other = PlayerInputs[size_t(i)];
+            MergeInput(input, other);
+            input.pressed |= other.pressed;
+            input.previous |= other.previous;
+        }
+    CopyInputRecord(input, controls);
     if (renderCheats[Cheat::MirrorTrack])
         controls.steer = int8_t(std::min(-controls.steer, 127));
 }

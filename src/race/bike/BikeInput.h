@@ -1,8 +1,13 @@
 #pragma once
 // Who moves a bike's controls in this tick: the player, the computer, a recording or another machine.
 
+class PCJoystickInput;
 class RaceBike;
 
+/// Nobody else plays at this machine: the bike's player may take up any device.
+bool PlaysAlone(const RaceBike& bike);
+/// What the bike's player has in hand: the own devices, or while he plays alone those that were used last.
+PCJoystickInput& InputInHand(const RaceBike& bike);
 /// Fills `controls`, as far as the start sequence lets them through. Other machines and recordings have
 /// filled them already.
 void UpdateControls(RaceBike& bike);

@@ -6,6 +6,7 @@
 #include "input/PlayerInput.h"
 #include "physics/Surfaces.h"
 #include "race/Race.h"
+#include "race/bike/BikeInput.h"
 #include "race/lessons/Challenges.h"
 #include "view/bikes/RumbleSettings.h"
 #include "view/cameras/Camera.h"
@@ -206,6 +207,6 @@ void UpdateRumble()
         const Motors motors =
             UpdateRumble(rumbles[size_t(player)], *bike, playerGameData[size_t(player)].rumble);
         if (rumbleSettings.on)
-            PlayerInputs[size_t(player)].SetForceFeedback(motors.small, motors.large);
+            InputInHand(*bike).SetForceFeedback(motors.small, motors.large); // others may lie on the table
     }
 }
