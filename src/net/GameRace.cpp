@@ -317,5 +317,9 @@ void GameRace::TakeResult(int rider, int32_t result)
     constexpr int patience = 300;
     if (raceSettings.scoring == Scoring::Championship && result >= 0 && !bike->HasFinished() &&
         race->clock > (result & 0x1FFFFFFF) + patience)
+    {
+        const int lapsDown = result >> 29;
+        bike->laps = std::min(bike->laps, raceSettings.numLaps - lapsDown);
         bike->cursor.highestLap = bike->laps + 1;
+    }
 }

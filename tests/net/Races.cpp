@@ -3,6 +3,7 @@
 #include "core/SettingsLines.h"
 #include "files/Mount.h"
 #include "gamedata/Database.h"
+#include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "net/Messages.h"
 #include "net/NetGame.h"
@@ -487,8 +488,9 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
         EXPECT_EQ(other.cursor.lap, lap) << "for who comes late";
     }
     ridden->clock = 6000;
-    link.TakeResult(1, 5500);
+    link.TakeResult(1, 5500 | 1 << 29);
     EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
+    EXPECT_EQ(other.laps, raceSettings.numLaps - 1) << "behind those who have lost none and still ride";
 }
 
 TEST_F(HostsRace, GivesABikeBackAtTheStart)
