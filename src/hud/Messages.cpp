@@ -201,9 +201,9 @@ void UpdateRaceMessages()
         if (isRace)
             TellLeader();
         TellLastLap(); // before what else the line brings
-        TellFastestLap();
         if (isRace)
-            TellWinner();
+            TellWinner(); // the results come soon, and they name the fastest lap
+        TellFastestLap();
         TellTimeUp();
     }
     for (const Camera& camera : cameras)

@@ -319,3 +319,30 @@ TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
     };
     EXPECT_TRUE(read(60 * 110) == read(LapTimes::none));
 }
+
+TEST_F(RivalsTest, WhoWinsIsToldBeforeHisLap)
+{
+    RaceBike& winner = *race->order[0];
+    winner.entry.rider = BikeEntry::Rider::Human;
+    winner.data.playerNumber = 0;
+    const auto finish = [&](uint32_t lap)
+    {
+        winner.cursor.highestLap = winner.laps;
+        winner.times.bestLap = 6000;
+        ResetRaceDisplay();
+        Tick();
+        winner.cursor.highestLap = winner.laps + 1;
+        winner.crossedLine = true;
+        winner.times.lastLap = lap;
+        Tick();
+        winner.crossedLine = false;
+        for (int tick = 0; tick < 20; ++tick)
+            Tick();
+        std::vector<uint32_t> message;
+        for (int x = 220; x < 420; ++x)
+            for (int y = 0; y < 30; ++y)
+                message.push_back(Pixel(x, y));
+        return message;
+    };
+    EXPECT_TRUE(finish(6001) == finish(5999));
+}
