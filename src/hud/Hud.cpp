@@ -212,7 +212,9 @@ static void ReadLapTimes(WatchedBike& w)
     if (w.bike->crossedLine && hasLap)
         w.lapUntil = race->ticks + shownFor;
     const bool stands = hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished());
-    r.lapTime = stands ? int(times.lastLapShown) : times.running ? race->clock - times.lapStart : 0;
+    // Who starts behind the line, in the pit lane, is timed before the lights are out.
+    const int sinceLine = times.running ? std::max(race->clock - times.lapStart, 0) : 0;
+    r.lapTime = stands ? int(times.lastLapShown) : sinceLine;
     const int best = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
     const int beaten = std::exchange(r.bestLap, best);
     // A rider's own machine may correct it a little later.
