@@ -7,6 +7,7 @@
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "platform/Clock.h"
+#include "race/Race.h"
 #include "render/Device.h"
 #include "view/cameras/Camera.h"
 #include "view/effects/FxAmortizer.h"
@@ -51,6 +52,14 @@ static bool RunStep()
     return true;
 }
 
+/// What it does in menus, and before the start, would turn the bike into the next wall.
+static void CentreIdleMice()
+{
+    if (!race || !race->IsUnderWay() || race->handsOff || race->clock < 0)
+        for (PCJoystickInput& input : PlayerInputs)
+            input.CentreMouse();
+}
+
 void RunDueSteps(int64_t now)
 {
     // A settings line may have widened its range.
@@ -67,6 +76,7 @@ void RunDueSteps(int64_t now)
     for (bool more = true; more && left > 0 && nextStepTime < now; nextStepTime += ticksPerStep, --left)
     {
         PollInput();
+        CentreIdleMice();
         if (CurrentUpdate && (runGo || runStep != 0 || runGrab != 0))
             more = RunStep();
         else if (GetGameStateFlags() & InRace)

@@ -204,7 +204,7 @@ HardwareDevice::HardwareDevice(const DeviceId& id, const ControlMap& map) : id(i
 void HardwareDevice::Release()
 {
     held = 0;
-    mouseSteer = mouseLean = 0;
+    CentreMouse();
     travelX = travelY = 0;
 }
 

@@ -62,6 +62,12 @@ void PCJoystickInput::Release()
         device.Release();
 }
 
+void PCJoystickInput::CentreMouse()
+{
+    for (HardwareDevice& device : devices)
+        device.CentreMouse();
+}
+
 bool PCJoystickInput::IsConnected() const
 {
     return std::any_of(devices.begin(), devices.end(),

@@ -22,6 +22,7 @@ public:
     bool HasDevices() const { return !devices.empty(); }
     void Poll();
     void Release();
+    void CentreMouse();
     /// Whether one of the player's devices is there.
     bool IsConnected() const;
     /// The device that was used last, if it is one of the player's kind, or else the first one; null when none is there.

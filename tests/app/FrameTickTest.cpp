@@ -3,9 +3,12 @@
 #include "core/GameState.h"
 #include "core/SettingsLines.h"
 #include "core/TweakVariables.h"
+#include "input/PlayerInput.h"
 #include "platform/Clock.h"
+#include "platform/Window.h"
 #include "view/cameras/Camera.h"
 
+#include <SDL.h>
 #include <gtest/gtest.h>
 
 constexpr int64_t step = platform::TicksPerSecond / 60;
@@ -82,6 +85,28 @@ TEST_F(FrameTickTest, AStoppedRaceIsSeenFromAllSides)
     }
     cameras.clear();
     SetGameStateFlags(0);
+}
+
+TEST_F(FrameTickTest, AMouseInMenusSteersNobody)
+{
+    ExecuteConfigLine("PCcontrol/0/controller0/portion0 = 1864182624"); // the mouse
+    platform::OpenWindow("menus");
+    OpenInput();
+    SDL_Event moved{};
+    moved.type = SDL_MOUSEMOTION;
+    moved.motion.xrel = 100;
+    SDL_PushEvent(&moved);
+    for (platform::Event event; platform::PollEvent(event);)
+        ;
+    StepsUntil(1);
+    EXPECT_EQ(PlayerInputs[0].steer, 100);
+    StepsUntil(step + 1);
+    EXPECT_EQ(PlayerInputs[0].steer, 0) << "the next race would begin like this";
+
+    ExecuteConfigLine("PCcontrol/0/controller0/portion0 = 1864182625");
+    OpenInput();
+    platform::CloseDevices();
+    platform::CloseWindow();
 }
 
 TEST_F(FrameTickTest, AGrabbedFrameHasOneStep)
