@@ -78,7 +78,7 @@ const HardwareDevice* PCJoystickInput::FindDeviceInHand() const
 {
     const HardwareDevice* first = nullptr;
     for (const HardwareDevice& device : devices)
-        if (device.connected)
+        if (device.connected && device.id != platform::MouseId)
         {
             if (platform::KindOf(device.id) == lastUsedDevice)
                 return &device;
@@ -89,6 +89,8 @@ const HardwareDevice* PCJoystickInput::FindDeviceInHand() const
 
 platform::DeviceKind PCJoystickInput::DeviceInHand() const
 {
+    if (lastUsedDevice == platform::DeviceKind::Mouse && HasDevice(platform::MouseId))
+        return lastUsedDevice;
     const HardwareDevice* const device = FindDeviceInHand();
     return device ? platform::KindOf(device->id) : lastUsedDevice;
 }

@@ -26,6 +26,7 @@ public:
     /// Whether one of the player's devices is there.
     bool IsConnected() const;
     /// The device that was used last, if it is one of the player's kind, or else the first one; null when none is there.
+    /// A mouse never is: it can neither accelerate nor brake.
     const HardwareDevice* FindDeviceInHand() const;
     /// What hints for this player should show.
     platform::DeviceKind DeviceInHand() const;

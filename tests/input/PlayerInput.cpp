@@ -365,6 +365,8 @@ TEST_F(Players, MouseMovesSteerAndChoose)
     EXPECT_EQ(player.pressed, ButtonUp);
     move(-1000, 0);
     EXPECT_EQ(player.steer, -127);
+    EXPECT_EQ(player.DeviceInHand(), DeviceKind::Mouse);
+    EXPECT_EQ(player.FindDeviceInHand()->id, KeyboardId) << "a beginner reads how to accelerate";
 
     Press(KeyReturn);
     Step();
