@@ -31,12 +31,13 @@ protected:
 
 private:
     static void Look(void* self);
+    void LookForMouse();
     void Take(int newControl);
 
     DeviceId device;
     Action action;
     DeviceState before;
-    int mouseX = Fl::event_x_root(), mouseY = Fl::event_y_root();
+    int mouseX = 0, mouseY = 0; ///< where the pointer was
 };
 }
 
@@ -58,6 +59,7 @@ PressDialog::PressDialog(const DeviceId& device, Action action)
     FollowDevices();
     ReadDevice(device, before); // presses from before don't count
     ReadDevice(device, before);
+    Fl::get_mouse(mouseX, mouseY);
     Fl::add_timeout(lookEvery, Look, this);
 }
 
@@ -76,23 +78,28 @@ void PressDialog::Look(void* self)
     DeviceState now;
     if ((kind == DeviceKind::Pad || kind == DeviceKind::Joystick) && ReadDevice(dialog.device, now))
         dialog.Take(FindMovedControl(kind, dialog.action, dialog.before, now));
+    if (kind == DeviceKind::Mouse)
+        dialog.LookForMouse();
     Fl::repeat_timeout(lookEvery, Look, self);
+}
+
+/// Its moves beside the dialog count, too.
+void PressDialog::LookForMouse()
+{
+    constexpr int far = 60; // pixels
+    int x = 0, y = 0;
+    Fl::get_mouse(x, y);
+    x = std::abs(x - mouseX), y = std::abs(y - mouseY);
+    if (std::max(x, y) > far)
+        Take(x > y ? MouseX : MouseY);
 }
 
 int PressDialog::handle(int event)
 {
-    const DeviceKind kind = KindOf(device);
-    if (event == FL_KEYBOARD && kind == DeviceKind::Keyboard)
+    if (event == FL_KEYBOARD && KindOf(device) == DeviceKind::Keyboard)
     {
         Take(KeyOfScanCode(fl_xevent->xkey.keycode - firstKeyCode));
         return 1;
-    }
-    if (event == FL_MOVE && kind == DeviceKind::Mouse)
-    {
-        constexpr int far = 60; // pixels
-        const int x = std::abs(Fl::event_x_root() - mouseX), y = std::abs(Fl::event_y_root() - mouseY);
-        if (std::max(x, y) > far)
-            Take(x > y ? MouseX : MouseY);
     }
     return Dialog::handle(event);
 }

@@ -174,7 +174,7 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
         Pressing(XK_Down),
         Pressing(XK_Return),
         Clicking(Text::Steering),
-        [] { MoveMouse(10, 100); },
+        [] { MoveMouse(-10, -100); }, // away from the dialog
         Clicking(Text::Ok),
         [] { EXPECT_TRUE(Find(LauncherText(Text::DangerousKeys))); },
         Clicking(Text::Ok),
