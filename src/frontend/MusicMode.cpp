@@ -84,20 +84,10 @@ static void Load()
     StartMusic();
 }
 
-/// What anybody who is there has pressed.
-static uint32_t ReadButtons()
-{
-    uint32_t buttons = 0;
-    for (int pad = 0; pad < InputCount; ++pad)
-        if (ActivePads.empty() || std::find(ActivePads.begin(), ActivePads.end(), pad) != ActivePads.end())
-            buttons |= PlayerInputs[size_t(pad)].pressed;
-    return buttons;
-}
-
 /// False when another mode follows.
 static bool ObeyPlayers()
 {
-    const uint32_t buttons = ReadButtons();
+    const uint32_t buttons = ReadMenuInput(-1);
     if (buttons)
     {
         show->caption = 1;
@@ -129,7 +119,7 @@ static void Update()
     if (CurrentScreen(4))
         return;
     for (const int pad : ActivePads)
-        if (!PlayerInputs[size_t(pad)].IsConnected())
+        if (ActivePads.size() > 1 && !PlayerInputs[size_t(pad)].IsConnected())
             return ShowAlert(FormatText("%(%d)s", pad + 1, LookupText(textPadLost)));
     show->clock.Step();
     if (!ObeyPlayers())

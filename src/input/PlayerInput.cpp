@@ -163,12 +163,14 @@ void PollInput()
         GiveFreePads();
 }
 
+PCJoystickInput& LastUsedInput()
+{
+    return *std::ranges::min_element(PlayerInputs, {}, &Input::idleSteps);
+}
+
 int GetInputIdleFrames()
 {
-    int steps = pollCount;
-    for (const PCJoystickInput& input : PlayerInputs)
-        steps = std::min(steps, input.idleSteps);
-    return steps;
+    return std::min(pollCount, LastUsedInput().idleSteps);
 }
 
 void ClearAllInput()

@@ -46,6 +46,9 @@ extern std::array<PCJoystickInput, InputCount> PlayerInputs;
 /// Until somebody has, menus listen to everybody.
 extern std::vector<int> ActivePads;
 
+/// The player whose devices were used last.
+PCJoystickInput& LastUsedInput();
+
 /// Reads the control maps and makes every player's devices.
 void OpenInput();
 /// Once per step, before it.

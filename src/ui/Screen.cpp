@@ -270,6 +270,11 @@ static bool IsAlone(int pad)
     return ActivePads.size() == 1 && ActivePads[0] == pad;
 }
 
+bool IsHeard(int pad, int owner)
+{
+    return owner < 0 || IsAlone(owner) ? Listens(pad) : pad == owner;
+}
+
 static bool HasLostController(int pad)
 {
     const PCJoystickInput& input = PlayerInputs[size_t(pad)];

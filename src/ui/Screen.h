@@ -115,6 +115,8 @@ extern int defaultInputOwner;
 /// What a player pressed in this step; -1: any of ActivePads. As long as at most one has signed in, all devices count.
 /// Others go back for a player who has lost his controller.
 uint32_t ReadMenuInput(int pad);
+/// Whether a screen that `owner` steers, as above, follows the sticks of `pad`.
+bool IsHeard(int pad, int owner);
 
 /// With a mode that has screens: none are shown.
 void InitScreens(int historyDepth = 16);

@@ -1,7 +1,7 @@
 #include "ui/ViewerSpin.h"
 
-#include "gamedata/PlayerProfile.h"
 #include "input/PlayerInput.h"
+#include "ui/Screen.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -26,7 +26,7 @@ static void FollowStick(ViewerSpin& v, const Input& input, bool allowZoom)
 void ApplyViewerStickInput(ViewerSpin& v, int pad, bool allowZoom)
 {
     for (int i = 0; i < InputCount; ++i)
-        if ((pad < 0 || pad == i) && GetPlayerProfile(i).signedIn)
+        if (IsHeard(i, pad))
             FollowStick(v, PlayerInputs[size_t(i)], allowZoom);
     v.spinSpeed *= damping;
     v.zoomSpeed *= damping;

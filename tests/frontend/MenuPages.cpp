@@ -71,6 +71,30 @@ TEST_F(MenuPages, APadDeletesProfilesAsKeysDo)
     EXPECT_FALSE(IsProfileSaved("Ann"));
 }
 
+TEST_F(MenuPages, WhoPlaysAloneTurnsRidersAndFeelsHisPadWhoeverItBelongsTo)
+{
+    VirtualPad pad;
+    Hands hands;
+    pad.Move(SDL_CONTROLLER_AXIS_RIGHTX, 1);
+    hands.Step();
+    ViewerSpin spin;
+    ApplyViewerStickInput(spin, 0, false);
+    EXPECT_GT(spin.spinSpeed, 0);
+    pad.Move(SDL_CONTROLLER_AXIS_RIGHTX, 0);
+
+    ShowControlStyle(0);
+    for (const int button : {SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_CONTROLLER_BUTTON_DPAD_DOWN,
+                             SDL_CONTROLLER_BUTTON_A, SDL_CONTROLLER_BUTTON_DPAD_RIGHT})
+    {
+        hands.Step(25);
+        pad.Press(button);
+        hands.Step();
+        pad.Press(button, false);
+    }
+    EXPECT_GT(pad.motors.first, 0) << "as strong as he wants it";
+    player.Reset();
+}
+
 TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
 {
     const KeptProfiles profiles;

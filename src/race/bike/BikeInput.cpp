@@ -17,8 +17,7 @@ bool PlaysAlone(const RaceBike& bike)
 
 PCJoystickInput& InputInHand(const RaceBike& bike)
 {
-    return PlaysAlone(bike) ? *std::ranges::min_element(PlayerInputs, {}, &Input::idleSteps)
-                            : PlayerInputs[size_t(bike.data.LocalPlayer())];
+    return PlaysAlone(bike) ? LastUsedInput() : PlayerInputs[size_t(bike.data.LocalPlayer())];
 }
 
 static void ReadPlayer(const RaceBike& bike, Input& controls)
