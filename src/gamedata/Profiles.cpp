@@ -107,7 +107,9 @@ bool CreateProfile(const std::string& name, const std::string& copyOf)
     const bool madeFolder = CreateDirectory(folder) == ChannelError::None;
     const bool made = (copyOf.empty() || CopyGhosts(ProfileFolder(copyOf), folder)) &&
                       WriteSaveRecord({ProfilePath(name), PlayerProfile::fileVersion, bytes});
-    if (!made && madeFolder)
+    if (made)
+        settings.ForgetBestLaps(name.c_str()); // a deleted profile may have left some
+    else if (madeFolder)
         RemoveDirectoryTree(folder);
     return made;
 }

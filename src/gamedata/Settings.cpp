@@ -51,6 +51,15 @@ void SettingsRecord::OfferBestLap(const char* name, int track, int time)
     Sort(laps);
 }
 
+void SettingsRecord::ForgetBestLaps(const char* name)
+{
+    for (auto& laps : bestLaps)
+        for (BestLap& lap : laps)
+            if (std::strcmp(lap.name, name) == 0)
+                lap = {};
+    SortBestLaps();
+}
+
 /// The laps that a track's script brings. Each gets the same few hundredths more on every machine.
 static void ReadDefaultBestLaps(const Scripting::LuaObject& track,
                                 std::array<BestLap, SettingsRecord::bestLapCount>& laps)

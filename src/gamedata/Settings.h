@@ -43,6 +43,8 @@ struct SettingsRecord
     /// Enters a rider's lap on a track. It takes the place of the rider's former one,
     /// otherwise of the slowest.
     void OfferBestLap(const char* name, int track, int time);
+    /// Whoever begins anew under a name has no laps yet.
+    void ForgetBestLaps(const char* name);
     void SortBestLaps();
     void MoveProfileNameToFront(const char* name);
     /// Orders the list of profiles: who played last comes first. Negative, 0 or positive.

@@ -310,6 +310,22 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
     EXPECT_TRUE(Exists("save/Player Ann/ghost28"));
 }
 
+/// A slower lap than that of the old profile would never be in the list otherwise.
+TEST_F(Profiles, BeginWithoutLapsUnderAnOldName)
+{
+    CreateAndSignIn("Ann").record.bestTimes[0][2].time = 4900;
+    SignOutAllProfiles();
+    SignIn("Ann");
+    SignOutAllProfiles();
+    ASSERT_STREQ(settings.bestLaps[2][0].name, "Ann");
+
+    ASSERT_TRUE(DeleteProfile("Ann"));
+    CreateAndSignIn("Ann");
+    EXPECT_STRNE(settings.bestLaps[2][0].name, "Ann");
+    settings.OfferBestLap("Ann", 2, 4950);
+    EXPECT_EQ(settings.bestLaps[2][0].time, 4950);
+}
+
 /// A folder that somebody has renamed is another player's.
 TEST_F(Profiles, FolderSaysTheName)
 {
