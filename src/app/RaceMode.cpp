@@ -59,7 +59,7 @@ static void SetUpRace()
     LoadRaceDisplay();
     ResetRaceControl();
     FollowDemoLap();
-    if (raceSetup.isReplay && race->replay.Watch(*race, [] { race->End(); }))
+    if (raceSetup.isReplay && race->replay.Watch(*race))
         ShowReplayPanel();
     else
         ShowRaceStartScreen();

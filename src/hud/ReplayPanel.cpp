@@ -2,6 +2,7 @@
 
 #include "core/Format.h"
 #include "core/GameState.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/ReplayFiles.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
@@ -247,7 +248,13 @@ void ShowReplayPanel()
         cameras[0].pendingTarget = own;
     race->replay.Ask(ReplayRequest::Play);
     GoToScreen(std::make_shared<ReplayPanelScreen>(true),
-               [](int) { race->replay.Ask(ReplayRequest::Leave); });
+               [](int)
+               {
+                   if (!raceSetup.isReplay)
+                       return race->replay.Ask(ReplayRequest::Leave);
+                   race->End();
+                   CloseLayer(2); // the picture fades with it
+               });
 }
 
 void ShowSpectatePanel(std::function<void()> left)

@@ -253,6 +253,34 @@ TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
+TEST_P(RacePagesTest, AReplayOutOfAFileFadesWhereItStands)
+{
+    const auto ride = [this]
+    {
+        for (int i = 0; i < 100; ++i)
+        {
+            race->replay.Obey(*race);
+            race->Advance();
+            race->Conclude();
+        }
+    };
+    race->start.step = StartStep::Racing;
+    race->clock = 0;
+    ride();
+    raceSetup.isReplay = true;
+    race->Reset();
+    ASSERT_TRUE(race->replay.Watch(*race));
+    ShowReplayPanel();
+    ride();
+    const int clock = race->clock;
+    EXPECT_GT(clock, 50);
+    Press({B});
+    race->replay.Obey(*race);
+    EXPECT_TRUE(race->Ends());
+    EXPECT_GE(race->clock, clock) << "nobody sees the grid again";
+    EXPECT_FALSE(CurrentScreen(2));
+}
+
 TEST_P(RacePagesTest, WhoComesLateToASessionMissesTheShow)
 {
     HostSession(Session::Kind::SplitScreen, 0);
