@@ -57,7 +57,9 @@ void PCJoystickInput::Poll()
 void PCJoystickInput::Release()
 {
     SetForceFeedback(0, 0);
+    const int idle = idleSteps;
     Clear();
+    idleSteps = idle; // who was used last still is
     for (HardwareDevice& device : devices)
         device.Release();
 }

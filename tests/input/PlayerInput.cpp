@@ -288,6 +288,18 @@ TEST_F(Players, FourFriendsRideWithAPadEach)
     EXPECT_EQ(player.steer, -127) << "the keys stay with the first player";
 }
 
+TEST_F(Players, WhoWasUsedLastStillIsBackAtTheWindow)
+{
+    VirtualPad pad;
+    Step(untilPadsAreGiven);
+    pad.Press(SDL_CONTROLLER_BUTTON_A);
+    Step();
+    pad.Press(SDL_CONTROLLER_BUTTON_A, false);
+    LoseFocus();
+    Step();
+    EXPECT_EQ(&LastUsedInput(), &PlayerInputs[1]);
+}
+
 TEST_F(Players, WhoHasLostHisPadRidesOnWithAnother)
 {
     {
