@@ -99,6 +99,39 @@ TEST_F(RiderMoves, NothingJumps)
         }
 }
 
+TEST_F(RiderMoves, KneesAndElbowsStaySteadyInCorners)
+{
+    RideOff(8);
+    constexpr size_t joints[] = {10, 11, 18, 19};
+    struct Past
+    {
+        std::array<Vector3, 4> place, move;
+        int steady = 0; ///< ticks of plain riding
+    };
+    std::vector<Past> riders(race->bikes.size());
+    for (int tick = 0; tick < 2500; ++tick)
+    {
+        Tick(*race);
+        for (const auto& bike : race->bikes)
+        {
+            Rider& rider = *bike->rider;
+            Past& past = riders[size_t(&bike - race->bikes.data())];
+            rider.PoseBones();
+            past.steady = rider.clip == rider.assets.extreme ? past.steady + 1 : 0;
+            for (size_t i = 0; i < std::size(joints); ++i)
+            {
+                const Vector3 place = rider.pose.WorldMatrices()[joints[i]].translation,
+                              move = place - past.place[i];
+                const float jolt = past.steady > 30 ? Vec3Length(move - past.move[i]) : 0;
+                EXPECT_LT(jolt, 0.05f)
+                    << "bone " << joints[i] << " of rider " << bike->index << " at " << race->clock;
+                past.place[i] = place;
+                past.move[i] = move;
+            }
+        }
+    }
+}
+
 /// While he rides anything may begin; a gesture is cut short by a donut, and a celebration also when he stops.
 static bool MayCutShort(const RiderClip& first, const RiderClip& second)
 {

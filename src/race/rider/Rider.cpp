@@ -46,7 +46,7 @@ Rider::Rider(RaceBike& bike, RiderAssets& assets)
 static Plane RoadOf(const Rider& rider)
 {
     constexpr float tyreWidth = 0.085f;
-    const Vector3& normal = rider.bike.physics->body.groundFrame.row[1];
+    const Vector3& normal = rider.road;
     const auto& [side, up, ahead] = rider.frame.rotation.row;
     return {{Dot(side, normal), Dot(up, normal), Dot(ahead, normal)}, tyreWidth * (1 - Dot(up, normal))};
 }
@@ -86,8 +86,16 @@ static void FollowPosition(Rider& rider)
     rider.position = Dot(way, way) >= farSquared ? hips : rider.position + way * 0.2f;
 }
 
+/// Wheels go on and off a kerb from tick to tick, and his knee would jump with its slope.
+static void FollowRoad(Rider& rider)
+{
+    const Vector3& normal = rider.bike.physics->body.groundFrame.row[1];
+    rider.road = rider.takesWhole ? normal : Vec3Normalise(rider.road + (normal - rider.road) * 0.05f);
+}
+
 void Rider::Forget()
 {
+    road = bike.physics->body.groundFrame.row[1];
     riding = {.gear = bike.physics->body.gearbox.currentGear};
     look = {};
     hitBy = nullptr;
@@ -208,6 +216,7 @@ void UpdateRider(Rider& rider)
     PlaceRoot(rider);
     rider.move = rider.takesWhole ? Vector3{} : rider.frame.translation - before;
     FollowPosition(rider);
+    FollowRoad(rider);
     // Only a fallen rider touches anything.
     const bool touches = bike.physics->body.crashed;
     rider.isPosed = false;

@@ -59,6 +59,7 @@ struct Rider
     Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
     Vector3 position;   ///< smooth, for cameras
     Vector3 move;       ///< of the last tick
+    Vector3 road;       ///< smooth, its normal in the world
     RiderTouch contact; ///< the hardest of this tick: dust, sparks
 
     // The movement
