@@ -118,7 +118,8 @@ void Scenery::BuildBoards(const Thing& thing)
         Shape& sign = scene.Add("boards");
         AddSign(sign, frame, 0, 4, 0.85f, 1.85f, 0.05f, row);
         Shape& back = scene.Add("plain", Layer::Opaque, Near | Middle);
-        AddBox(back, frame, {-4, 0.85f, -0.05f}, {4, 1.85f, 0.04f}, Hex(0xC8C6BF));
+        // Well behind the sign: a kilometre from the origin, single precision would show it instead.
+        AddBox(back, frame, {-4, 0.85f, -0.05f}, {4, 1.85f, -0.01f}, Hex(0xC8C6BF));
         for (const float x : {-3.4f, 0.0f, 3.4f})
             AddPost(back, frame.Place({x, -0.3f, -0.1f}), frame.Place({x, 1.7f, -0.1f}), 0.05f, 0.05f, 4,
                     steel, false);
