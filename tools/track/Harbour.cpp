@@ -132,7 +132,9 @@ void Scenery::BuildCranes(const Thing& thing)
     for (int i = 0; i < count; ++i)
     {
         const double along = From(thing) + (To(thing) - From(thing)) * (i + 0.5) / count;
-        const Frame frame = Beside(along, thing.side, Away(thing, along, 18));
+        Frame frame = Beside(along, thing.side, Away(thing, along, 18));
+        frame.origin.y =
+            std::max(frame.origin.y, land.course.At(along).place.y); // above the sea, with its quay
         Shape& crane = scene.Add("plain");
         crane.casts = false;
         const Tint paint = i % 2 ? Hex(0xE9503A) : Hex(0xF1F3F6), white = Hex(0xF2F0E9);
