@@ -37,7 +37,8 @@ void Scenery::BuildGantry(const Thing& thing)
     const int row = int(thing.Number("board", 0));
     for (const Frame& face : {frame, from})
         AddSign(sign, face, 0, wide, low - 0.1f, high + 0.35f, 0.72f, row);
-    AddBox(steelwork, frame, {-wide, low - 0.1f, -0.7f}, {wide, high + 0.35f, 0.7f}, livery.main, 0.03f);
+    AddClosedBox(steelwork, frame, {-wide, low - 0.1f, -0.7f}, {wide, high + 0.35f, 0.7f}, livery.main,
+                 0.03f);
     if (thing.Number("lamps", 1) < 1)
         return;
     Shape& panel = scene.Add("plain");
@@ -65,7 +66,7 @@ void Scenery::BuildBridge(const Thing& thing)
                 right = half + float(land.roadside.At(along, Side::Right).barrier) + 3.5f;
     const Frame frame{road.place, road.Right(), {0, 1, 0}, road.ahead},
         seen{road.place, -road.Right(), {0, 1, 0}, -road.ahead};
-    constexpr float deck = 6.2f, width = 1.7f;
+    constexpr float deck = 6.2f, under = deck - 1, width = 1.7f;
     Shape& shape = scene.Add("plain");
     constexpr int parts = 20;
     const float span = right - left, rise = 4.6f;
@@ -86,16 +87,14 @@ void Scenery::BuildBridge(const Thing& thing)
                         livery.light, false);
         }
     }
-    AddBox(shape, frame, {left, deck - 0.45f, -width}, {right, deck, width}, livery.light, 0.04f, 4);
+    AddClosedBox(shape, frame, {left, under, -width}, {right, deck, width}, livery.light, 0.04f, 4);
     for (const float x : {left, right})
         AddBox(shape, frame, {x - 0.7f, -2, -width - 0.2f}, {x + 0.7f, deck - 0.45f, width + 0.2f}, concrete,
                0.12f, 3);
     Shape& sign = scene.Add("boards");
     const float wide = std::min(span / 2 - 2, 11.0f), middle = (left + right) / 2;
-    AddSign(sign, frame, middle, wide, deck - 1.0f, deck + 1.5f, width + 0.06f,
-            int(thing.Number("board", 1)));
-    AddSign(sign, seen, -middle, wide, deck - 1.0f, deck + 1.5f, width + 0.06f,
-            int(thing.Number("board", 1)));
+    AddSign(sign, frame, middle, wide, under, deck + 1.5f, width + 0.06f, int(thing.Number("board", 1)));
+    AddSign(sign, seen, -middle, wide, under, deck + 1.5f, width + 0.06f, int(thing.Number("board", 1)));
     for (const float z : {-width + 0.05f, width - 0.05f})
         AddBox(shape, frame, {left, deck, z - 0.03f}, {right, deck + 1.15f, z + 0.03f}, livery.light, 0, 4);
 }

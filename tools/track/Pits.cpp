@@ -16,15 +16,6 @@ constexpr Tint plaster = Hex(0xE5E3DC), window = Hex(0x5D7C93);
 
 // The pits: garages below, lounges above. x runs along the building, z towards the road.
 
-/// What is seen of a storey from below, which boxes leave open.
-static void AddUnderside(Shape& shape, const Frame& frame, float height, float back, float front,
-                         const Tint& tint)
-{
-    constexpr float half = bayWidth / 2;
-    const auto at = [&](float x, float z) { return frame.Place({x, height, z}); };
-    AddFace(shape, at(half, front), at(-half, front), at(-half, back), at(half, back), tint, 4);
-}
-
 static void AddGarage(Scene& scene, const Livery& livery, const Frame& frame, const Tint& team)
 {
     constexpr float half = bayWidth / 2, open = half - 0.45f, high = doorHeight, deep = -8;
@@ -32,8 +23,7 @@ static void AddGarage(Scene& scene, const Livery& livery, const Frame& frame, co
     Shape& shell = scene.Add("plain");
     AddBox(shell, frame, {-half, -0.5f, -0.6f}, {-open, high, 0}, livery.light, 0, 4);
     AddBox(shell, frame, {open, -0.5f, -0.6f}, {half, high, 0}, livery.light, 0, 4);
-    AddBox(shell, frame, {-half, high, -0.6f}, {half, floorHeight, 0.05f}, livery.light, 0, 3);
-    AddUnderside(shell, frame, high, -0.6f, 0.05f, livery.light);
+    AddClosedBox(shell, frame, {-half, high, -0.6f}, {half, floorHeight, 0.05f}, livery.light, 0, 3);
     AddBox(shell, frame, {-open + 0.3f, high + 0.22f, 0}, {open - 0.3f, floorHeight - 0.25f, 0.12f}, team,
            0.02f);
     // A tidy room with a coloured back wall.
@@ -75,12 +65,10 @@ static void AddLounge(Scene& scene, const Livery& livery, const Frame& frame)
     constexpr float half = bayWidth / 2, low = floorHeight + 0.35f;
     const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
     Shape& shell = scene.Add("plain");
-    AddBox(shell, frame, {-half, floorHeight, 0.1f - depth}, {half, low, 1.1f}, livery.light, 0, 4);
-    AddUnderside(shell, frame, floorHeight, 0.05f, 1.1f, livery.light);
+    AddClosedBox(shell, frame, {-half, floorHeight, 0.1f - depth}, {half, low, 1.1f}, livery.light, 0, 4);
     AddFace(shell, at(half, ceiling, -5), at(-half, ceiling, -5), at(-half, low, -5), at(half, low, -5),
             Hex(0xD9CDB6), 4);
-    AddBox(shell, frame, {-half, ceiling, -depth}, {half, ceiling + 0.5f, 2.4f}, livery.light, 0, 4);
-    AddUnderside(shell, frame, ceiling, -5, 2.4f, livery.light);
+    AddClosedBox(shell, frame, {-half, ceiling, -depth}, {half, ceiling + 0.5f, 2.4f}, livery.light, 0, 4);
     AddBox(shell, frame, {-half, ceiling + 0.08f, 2.4f}, {half, ceiling + 0.42f, 2.46f}, livery.main, 0, 4);
     const auto addBack = [&](Shape& shape, float from, float to, const Tint& tint)
     {
@@ -126,7 +114,7 @@ static void AddPitStand(Scene& scene, const Livery& livery, const Frame& frame, 
 {
     Shape& stand = scene.Add("plain", Layer::Opaque, Near | Middle);
     AddBox(stand, frame, {-1.7f, 0, -0.9f}, {1.7f, 0.55f, 0.9f}, Hex(0x8E9196), 0.03f);
-    AddBox(stand, frame, {-1.7f, 2.5f, -1.0f}, {1.7f, 2.62f, 1.3f}, team, 0.03f);
+    AddClosedBox(stand, frame, {-1.7f, 2.5f, -1.0f}, {1.7f, 2.62f, 1.3f}, team, 0.03f);
     for (const float x : {-1.62f, 1.62f})
         AddPost(stand, frame.Place({x, 0.5f, -0.8f}), frame.Place({x, 2.5f, -0.8f}), 0.05f, 0.05f, 4, steel,
                 false);

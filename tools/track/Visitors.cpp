@@ -117,8 +117,8 @@ void Scenery::BuildScreen(const Thing& thing)
                             .Turned(float(thing.Number("turn", 0)) * 0.01745f);
     constexpr float half = 5.6f, low = 3.6f, high = 9.2f;
     Shape& body = scene.Add("plain");
-    AddBox(body, frame, {-half - 0.25f, low - 0.25f, -0.9f}, {half + 0.25f, high + 0.25f, 0}, Hex(0x23262C),
-           0.06f, 20);
+    AddClosedBox(body, frame, {-half - 0.25f, low - 0.25f, -0.9f}, {half + 0.25f, high + 0.25f, 0},
+                 Hex(0x23262C), 0.06f, 20);
     AddBox(body, frame, {-half - 0.25f, high + 0.25f, -0.9f}, {half + 0.25f, high + 1.25f, 0.05f},
            livery.main, 0.04f, 20);
     for (const float x : {-4.6f, 4.6f})
