@@ -40,8 +40,8 @@ struct SettingsRecord
     std::array<std::array<BestLap, bestLapCount>, trackCount> bestLaps; ///< fastest first
     char recentNames[recentNameCount][120] = {};                        ///< of profiles, the last one first
 
-    /// Enters a rider's lap on a track. It takes the place of the rider's former one,
-    /// otherwise of the slowest.
+    /// Enters a rider's lap on a track. It takes the place of the rider's former one when it is faster, otherwise of the
+    /// slowest.
     void OfferBestLap(const char* name, int track, int time);
     /// Whoever begins anew under a name has no laps yet.
     void ForgetBestLaps(const char* name);

@@ -103,7 +103,7 @@ void Session::StartRace()
 void Session::CheckForRace()
 {
     mustLeaveRace = race && settings.NewestRace() > raceId; // our players are still in the last one
-    if (!race)
+    if (!race && here->state != PeerState::EntersRace)      // the one that loads has its own grid and track
         settings.TakeNewRace();
     const bool mayCome = hosting || IsRaceOn(); // else the options may be those of the next one
     if (!mayCome)

@@ -301,6 +301,28 @@ TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
     }
 }
 
+TEST_F(SessionRaces, WhoLoadsARaceWhenTheNextOneBeginsLeavesIt)
+{
+    RaceParty party(1);
+    party.JoinAll();
+    party.Run(400);
+    ASSERT_TRUE(party.Start());
+    party.Ride(100);
+    party[1].LeaveRace();
+    party.machines[1]->state = PeerState::EntersRace;
+    party.Run(5);
+    party[0].LeaveRace();
+    party.machines[0]->state = PeerState::Lobby;
+    party.Run(5);
+    party[0].StartRace();
+    party.machines[0]->state = PeerState::EntersRace;
+    party.Run(200);
+    party[1].EnterRace(*party.races[1]);
+    party.machines[1]->state = PeerState::BeforeStart;
+    party.Run(2);
+    EXPECT_TRUE(party[1].mustLeaveRace) << "its grid and its track are those of the last one";
+}
+
 TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
 {
     RaceParty party(3);
