@@ -201,6 +201,43 @@ TEST_F(RaceBikes, ShadowsAreAsDarkWithSoftEdges)
     EXPECT_GT(edges[true], 300);
 }
 
+TEST_F(RaceBikes, ShadowsStayWholeWhereTheRoadRises)
+{
+    for (const char* line : {"track/shadow = 120", "lod/bike/shadow/quota/2 = 0",
+                             "lod/rider/shadow/quota/2 = 0", "lod/shadow_bias = 70"})
+        ExecuteConfigLine(line);
+    const RaceBike& bike = *Start().bikes[0];
+    LoadShadows();
+    Camera camera;
+    camera.position = bike.pose.position + Vector3{8, 1.3f, 0};
+    camera.forward = Vec3Normalise(bike.pose.position - camera.position);
+    const auto countShaded = [&](float rise)
+    {
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear(
+                {.clearColour = true, .clearDepth = true, .clearStencil = true, .colour = 0xFFFFFFFF});
+            SetPerspectiveProjection(0.8f, 1, false, 0.1f, 100);
+            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
+            SetWorldMatrix({});
+            BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(3), SHADER_GOURAUD);
+            const auto corner = [&](float x, float z) {
+                return BatchVertex16{bike.pose.position + Vector3{x, rise, z}, 0xFFFFFFFF};
+            };
+            QueueColouredTriangle({corner(-30, -30), corner(7, 0), corner(-30, 30)});
+            FlushBatch();
+            RankBikes(camera);
+            DrawShadowVolumes(camera);
+        }
+        Keep(target.surface);
+        return Count([](int, int green, int) { return green < 250; });
+    };
+    const int flat = countShaded(-0.3f);
+    EXPECT_GT(flat, 1000);
+    EXPECT_NEAR(countShaded(0.045f), flat, flat / 50);
+}
+
 TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
 {
     RaceBike& bike = *Start().bikes[0];

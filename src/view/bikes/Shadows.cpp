@@ -136,12 +136,14 @@ static void DrawFlatShadow(const FlatLight& light, DetailRecord* record, const T
     if (Dot(ground.normal, light.way) > -0.05f)
         return; // the light only grazes it
 
-    // Nearer to the eye, along the line of sight: it wins against the ground and stays where it is in the picture.
-    constexpr float lift = 0.1f;
+    // Smaller, seen from the eye: it wins against the ground, which is not quite flat, and stays where it is in the picture.
+    constexpr float nearer = 0.03f;
     Matrix4 world = MultiplyMatrix4(Matrix4FromTransform(frame), FlattenOnto(ground, light.way));
-    const Vector3 nearer = Vec3Normalise(light.eye - reference) * lift;
+    for (auto& row : world.m)
+        for (int i = 0; i < 3; ++i)
+            row[i] *= 1 - nearer;
     for (int i = 0; i < 3; ++i)
-        world.m[3][i] += nearer[i];
+        world.m[3][i] += light.eye[i] * nearer;
     SetWorldMatrix(world);
     constexpr uint32_t word = NoCulling | DepthMode(2);
     if (light.mode == StencilNone)
