@@ -2,6 +2,9 @@
 
 #include "files/AlignedStream.h"
 
+#include <algorithm>
+#include <cstdlib>
+
 /// The pedals and axes, in the order of a recording.
 static std::array<uint8_t, 7> RecordedBytes(const RiderInput& r)
 {
@@ -11,6 +14,16 @@ static std::array<uint8_t, 7> RecordedBytes(const RiderInput& r)
 void Input::Clear()
 {
     *this = {};
+}
+
+/// Worn sticks and triggers don't come to rest where they should.
+static bool IsHeld(const RiderInput& r)
+{
+    constexpr int worn = 31;
+    const std::initializer_list<int> positions = {
+        r.steer, r.rider, r.throttle, r.brake, r.frontBrake, r.backBrake, r.analogue4, r.stick2X, r.stick2Y};
+    return r.buttons ||
+           std::ranges::any_of(positions, [](int position) { return std::abs(position) > worn; });
 }
 
 void Input::UpdateEdges(bool deriveAxes)
@@ -33,7 +46,7 @@ void Input::UpdateEdges(bool deriveAxes)
         menuY = axis(ButtonDown, ButtonUp);
         stick2X = stick2Y = 0;
     }
-    if (buttons || RecordedBytes(*this) != RecordedBytes({}) || menuX || menuY || stick2X || stick2Y)
+    if (IsHeld(*this))
         idleSteps = 0;
 }
 

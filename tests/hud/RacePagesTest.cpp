@@ -190,6 +190,17 @@ TEST_P(RacePagesTest, WhoPlaysAloneRidesWithAnyDevice)
     Step(); // who has signed in is known
     Tilt(1, 0);
     EXPECT_EQ(steer(), GetParam() == Hand::Both ? 0 : 127) << "the pad belongs to the second player";
+    Tilt(0.2, 0);
+    Step(180);
+    SendKey(SDL_SCANCODE_UP, true);
+    for (const int player : {0, 1})
+    {
+        bike.data.playerNumber = player;
+        EXPECT_EQ(steer() != 0, player == 1 && GetParam() == Hand::Both) << "a worn pad lies on the table";
+    }
+    bike.data.playerNumber = 0;
+    SendKey(SDL_SCANCODE_UP, false);
+    Tilt(1, 0);
     race->bikes[2]->entry.rider = BikeEntry::Rider::Human;
     EXPECT_EQ(steer(), 0);
     Tilt(0, 0);

@@ -20,4 +20,5 @@ inline void HoldAsComputer(Race& race, int player)
     input.brake = controls.brake;
     input.frontBrake = controls.frontBrake;
     input.backBrake = controls.backBrake;
+    input.idleSteps = 0; // these hands have taken up the player's device
 }

@@ -25,15 +25,18 @@ static void ReadPlayer(const RaceBike& bike, Input& controls)
     const int player = bike.data.LocalPlayer();
     if (player < 0)
         return;
-    Input input = PlayerInputs[size_t(player)];
+    // A worn stick that only lies there would turn the bike into the next wall.
+    constexpr int putDown = 120; ///< steps after the one in hand was used
+    const int latest = InputInHand(bike).idleSteps;
     const bool isAlone = PlaysAlone(bike);
+    Input input;
     for (int i = 0; i < InputCount; ++i)
-        if (isAlone && i != player)
+        if (const Input& one = PlayerInputs[size_t(i)];
+            (isAlone || i == player) && one.idleSteps < latest + putDown)
         {
-            const Input& other = PlayerInputs[size_t(i)];
-            MergeInput(input, other);
-            input.pressed |= other.pressed;
-            input.previous |= other.previous;
+            MergeInput(input, one);
+            input.pressed |= one.pressed;
+            input.previous |= one.previous;
         }
     CopyInputRecord(input, controls);
     if (renderCheats[Cheat::MirrorTrack])
