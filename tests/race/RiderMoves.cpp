@@ -99,6 +99,17 @@ TEST_F(RiderMoves, NothingJumps)
         }
 }
 
+TEST_F(RiderMoves, WhoFlinchesWhileHeBrakesSitsUpSlowly)
+{
+    Rider& rider = RideAlong();
+    rider.bike.controls.brake = 255;
+    LargestStep(rider, 60);
+    ASSERT_TRUE(ChooseMovement(rider, ClipNearHit, CrashAny, NearHard));
+    LargestStep(rider, 5);
+    EXPECT_LT(LargestStep(rider, 120), 0.1f);
+    EXPECT_EQ(rider.clip, rider.assets.extreme);
+}
+
 TEST_F(RiderMoves, KneesAndElbowsStaySteadyInCorners)
 {
     RideOff(8);

@@ -83,6 +83,8 @@ bool ChooseMovement(Rider& rider, uint32_t request, int from, int to)
 
 static void GoOnRiding(Rider& rider)
 {
+    rider.riding.brake = 0; // else he would sit up at once
+    rider.riding.stuntFrame = 0;
     SetClip(rider, rider.assets.extreme);
     Ride(rider, false);
 }
