@@ -238,6 +238,29 @@ TEST_F(RaceBikes, ShadowsStayWholeWhereTheRoadRises)
     EXPECT_NEAR(countShaded(0.045f), flat, flat / 50);
 }
 
+TEST_F(RaceBikes, TheRoadStaysDarkBelowAWheelThatIsLiftedForATick)
+{
+    RaceBike& bike = *Start().bikes[0];
+    const auto countDark = [&]
+    {
+        return CountOnRoad(bike.pose.position,
+                           [](const Camera& camera)
+                           {
+                               RankBikes(camera);
+                               DrawShadowsOnGround(camera);
+                           });
+    };
+    const int before = countDark();
+    EXPECT_GT(before, 1000);
+    bike.physics->body.wheels[1].onGround = false;
+    EXPECT_NEAR(countDark(), before, before / 20);
+    bike.physics->body.crashed = true;
+    EXPECT_LT(countDark(), before / 2);
+    bike.physics->body.crashed = false;
+    bike.physics->body.wheels[1].contactPlane.distance += 1; // the road is far below it
+    EXPECT_LT(countDark(), before / 2);
+}
+
 TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
 {
     RaceBike& bike = *Start().bikes[0];

@@ -229,6 +229,25 @@ static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3&
         }
 }
 
+struct TyreShade
+{
+    Vector3 middle; ///< on the road
+    float strength; ///< 1 where the tyre stands, less below one that is lifted
+};
+
+/// Brakes and bumps lift a wheel for a tick or two.
+static TyreShade ShadeBelowTyre(const RaceBike& bike, int wheel)
+{
+    constexpr float highest = 0.4f;
+    const GPBikeWheel& tyre = bike.physics->body.wheels[size_t(wheel)];
+    const Vector3 lowest = GetWheelContactPoint(bike, wheel);
+    if (tyre.onGround || bike.physics->body.crashed) // those of a fallen bike lie on their sides
+        return {lowest, float(tyre.onGround)};
+    const auto& [normal, distance] = tyre.contactPlane; // the last one
+    const float height = Dot(normal, lowest) + distance;
+    return {lowest - normal * height, std::max(1 - std::fabs(height) / highest, 0.0f)};
+}
+
 /// In any weather little of the sky reaches the road below a bike, and least of all where the tyres stand.
 static void DrawShadeBelowBikes(const Camera& camera)
 {
@@ -244,16 +263,14 @@ static void DrawShadeBelowBikes(const Camera& camera)
         if (record.level < 0 || distance > far || IsSeeThrough(bike))
             continue;
         const float share = std::min((far - distance) / 15, 1.0f);
-        const auto& wheels = bike.physics->body.wheels;
         // Flat on the road, however the bike leans and dives: else the road would cut through it.
         const Matrix3& ground = bike.physics->body.groundFrame;
         const Vector3 &aside = ground.row[0], &ahead = ground.row[2];
-        for (int i = 0; i < 2; ++i)
-            if (wheels[size_t(i)].onGround)
-                DrawSpot(GetWheelContactPoint(bike, i), ahead * 0.38f, aside * 0.20f, eye, 220 * share);
-        if (wheels[0].onGround && wheels[1].onGround)
-            DrawSpot((GetWheelContactPoint(bike, 0) + GetWheelContactPoint(bike, 1)) * 0.5f, ahead * 1.4f,
-                     aside * 0.75f, eye, 200 * share);
+        const TyreShade front = ShadeBelowTyre(bike, 0), rear = ShadeBelowTyre(bike, 1);
+        for (const TyreShade& tyre : {front, rear})
+            DrawSpot(tyre.middle, ahead * 0.38f, aside * 0.20f, eye, 220 * share * tyre.strength);
+        DrawSpot((front.middle + rear.middle) * 0.5f, ahead * 1.4f, aside * 0.75f, eye,
+                 200 * share * std::min(front.strength, rear.strength));
     }
     FlushBatch();
 }
