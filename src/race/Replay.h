@@ -44,7 +44,7 @@ public:
     void Obey(Race& race);
     /// Behind each tick.
     void Record(Race& race);
-    /// The race's clock where the recording begins and where it ends, up to a few seconds.
+    /// The race's clock where the recording begins and where it ends; one out of a file goes on for some seconds.
     std::pair<int, int> Clocks() const { return buffer.Clocks(); }
 
     int target = -1;                           ///< the bike that is worth watching

@@ -49,7 +49,8 @@ Keyframe ReplayBuffer::HeadOf(StreamPosition keyframe) const
 std::pair<int, int> ReplayBuffer::Clocks() const
 {
     return IsEmpty() ? std::pair(0, 0)
-                     : std::pair(int(HeadOf(stream.first).clock), int(HeadOf(stream.last).clock));
+                     : std::pair(int(HeadOf(stream.first).clock),
+                                 std::max(int(HeadOf(stream.last).clock), lastClock));
 }
 
 void ReplayBuffer::StoreHead(StreamPosition keyframe, const Keyframe& head)
@@ -157,6 +158,7 @@ void ReplayBuffer::RecordTick(Race& race, RaceBike* ghost, bool withKeyframe)
     if (isFull)
         return;
     stream.size = out.Position();
+    lastClock = race.clock;
     if (withKeyframe || isLast)
         isFull = !WriteKeyframe(race, ghost) || isLast;
 }

@@ -37,7 +37,7 @@ public:
     void StopPlaying() { current = {}; }
 
     bool IsEmpty() const { return !stream.first; }
-    /// The race's clock at the first and at the last keyframe.
+    /// The race's clock where the recording begins and where it ends; of one out of a file, at its last keyframe.
     std::pair<int, int> Clocks() const;
     bool IsPlaying() const { return bool(current); }
 
@@ -52,6 +52,7 @@ private:
 
     size_t keyframeSize = 0;  ///< of the first one
     bool isFull = false;      ///< nothing is recorded any more
+    int lastClock = 0;        ///< of the race, when a tick was recorded
     StreamPosition current{}; ///< the keyframe whose inputs are played
     size_t cursor = 0;        ///< the next byte to read
 };

@@ -119,7 +119,10 @@ TEST_F(ReplayTest, TheTimeIsUpInAReplayToo)
     raceSettings.raceEnd = RaceEndCondition::TimeLimit;
     Race& race = StartWithPlayer();
     Ride(race, 60 * 40);
-    raceSettings.timeLimit = race.replay.Clocks().second / 60; // a keyframe stands there
+    EXPECT_EQ(race.replay.Clocks(), std::pair(0, race.clock));
+    Keyframe last;
+    std::memcpy(&last, &recordedRace.buffer[recordedRace.last.Offset()], sizeof last);
+    raceSettings.timeLimit = int(last.clock) / 60;
     race.Reset();
     Ride(race, 60 * 40);
     ASSERT_TRUE(race.replay.Watch(race));
