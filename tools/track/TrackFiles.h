@@ -19,9 +19,9 @@ TrackCounts WriteModel(const std::filesystem::path& folder, const std::string& n
                        const Scene& scene, const RayCaster& rays, const Vector3& sun,
                        const LightMaps& lightMaps, const std::filesystem::path& drawings);
 
-/// `places` are some of what each sector holds.
+/// `places` are what each sector holds.
 void WriteVisibility(const std::filesystem::path& path, const Land& land, const RayCaster& rays,
-                     const std::vector<MeshSector>& sectors, const std::vector<std::vector<Vector3>>& places);
+                     const std::vector<MeshSector>& sectors, std::vector<std::vector<Vector3>> places);
 
 // Extras.cpp
 void WriteConeModel(const std::filesystem::path& data);

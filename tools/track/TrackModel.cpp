@@ -70,7 +70,7 @@ public:
         return model;
     }
     int triangles[3] = {};                    ///< far, middle, near
-    std::vector<std::vector<Vector3>> places; ///< some corners of each sector, by its number
+    std::vector<std::vector<Vector3>> places; ///< a triangle each, by the number of its sector
 
 private:
     struct PieceKey
@@ -198,22 +198,6 @@ static TextureFiles CollectTextures(const std::filesystem::path& drawings,
     return textures;
 }
 
-/// The highest ones of each sector, which are seen over everything else, and a few of all.
-static std::vector<std::vector<Vector3>> PickPlaces(std::vector<std::vector<Vector3>> places)
-{
-    constexpr size_t highest = 10, others = 30;
-    for (std::vector<Vector3>& sector : places)
-    {
-        std::stable_sort(sector.begin(), sector.end(),
-                         [](const Vector3& a, const Vector3& b) { return a.y > b.y; });
-        std::vector<Vector3> picked(sector.begin(), sector.begin() + std::min(highest, sector.size()));
-        for (size_t i = 0; i < others && sector.size() > highest; ++i)
-            picked.push_back(sector[highest + (sector.size() - highest) * i / others]);
-        sector = std::move(picked);
-    }
-    return places;
-}
-
 TrackCounts WriteModel(const std::filesystem::path& folder, const std::string& name, const Land& land,
                        const Scene& scene, const RayCaster& rays, const Vector3& sun,
                        const LightMaps& lightMaps, const std::filesystem::path& drawings)
@@ -235,8 +219,7 @@ TrackCounts WriteModel(const std::filesystem::path& folder, const std::string& n
         maker.Add(scene.shapes[i], lights[i]);
     const MeshModel& model = maker.Finish();
     Save(folder / (name + ".track"), MakeMeshFile(model));
-    WriteVisibility(folder / (name + ".vizboxes"), land, rays, model.sectors,
-                    PickPlaces(std::move(maker.places)));
+    WriteVisibility(folder / (name + ".vizboxes"), land, rays, model.sectors, std::move(maker.places));
 
     TrackCounts counts{.sectors = int(model.sectors.size())};
     std::copy(std::begin(maker.triangles), std::end(maker.triangles), counts.triangles);

@@ -46,10 +46,49 @@ struct ViewBox
 
 /// Cameras stand up to here above the road; whoever is higher sees everything.
 constexpr float lowest = -1.5f, highest = 5.5f;
+constexpr size_t highestPlaces = 10; ///< of a sector; they come first
+
+static std::vector<Vector3> EyesIn(const ViewBox& box, double middle, const Land& land)
+{
+    std::vector<Vector3> eyes;
+    for (float along = -1; along < 1.01f; along += 0.05f)
+        for (const float aside : {-0.9f, 0.0f, 0.9f})
+            for (const float up : {1.2f, 5.0f})
+                eyes.push_back(land.Ground(middle + along * box.halfLength, aside * box.halfWidth) +
+                               Vector3{0, up, 0});
+    return eyes;
+}
+
+/// Whether a sector is in sight. Its highest places, which are seen over everything else, are looked for from many eyes,
+/// and the others from a few each, which are always different ones: so a gap between two houses counts, through which
+/// little can be seen, and only from some metres of the road.
+static bool SeesAny(const std::vector<Vector3>& eyes, const std::vector<Vector3>& places,
+                    const RayCaster& rays)
+{
+    const size_t apart = std::clamp<size_t>(places.size() / 5, 7, eyes.size() / 2);
+    for (size_t i = 0; i < places.size(); ++i)
+    {
+        const size_t step = i < highestPlaces ? 7 : apart;
+        for (size_t k = i * 151 % step; k < eyes.size(); k += step)
+        {
+            const Vector3 way = places[i] - eyes[k];
+            const float distance = Vec3Length(way);
+            if (distance < 8 || rays.LightFrom(eyes[k], way * (1 / distance), distance - 1.5f) > 0)
+                return true;
+        }
+    }
+    return false;
+}
 
 void WriteVisibility(const std::filesystem::path& path, const Land& land, const RayCaster& rays,
-                     const std::vector<MeshSector>& sectors, const std::vector<std::vector<Vector3>>& places)
+                     const std::vector<MeshSector>& sectors, std::vector<std::vector<Vector3>> places)
 {
+    for (std::vector<Vector3>& sector : places)
+    {
+        const size_t count = std::min(highestPlaces, sector.size());
+        std::ranges::partial_sort(sector, sector.begin() + std::ptrdiff_t(count), std::greater{},
+                                  &Vector3::y);
+    }
     std::vector<int> keys;
     for (const MeshSector& sector : sectors)
         if (const int key = CellKey(sector); key >= 0)
@@ -76,6 +115,7 @@ void WriteVisibility(const std::filesystem::path& path, const Land& land, const 
                box.halfLength = float(course.Length() / count / 2) + 6;
                box.halfWidth = float(box.road.width / 2) + 2;
                box.mask.assign(keys.size(), 0);
+               const std::vector<Vector3> eyes = EyesIn(box, middle, land);
                const auto see = [&](int sector)
                {
                    if (course.Find((sectors[sector].minimum + sectors[sector].maximum) * 0.5f).distance <
@@ -85,23 +125,7 @@ void WriteVisibility(const std::filesystem::path& path, const Land& land, const 
                                middle,
                            course.Length())) < 260)
                        return true; // never doubt what lies just ahead
-                   for (const float along : {-1.0f, -0.5f, 0.0f, 0.5f, 1.0f})
-                       for (const float aside : {-0.9f, 0.0f, 0.9f})
-                           for (const float up : {1.2f, 5.0f})
-                           {
-                               const Vector3 eye =
-                                   land.Ground(middle + along * box.halfLength, aside * box.halfWidth) +
-                                   Vector3{0, up, 0};
-                               for (const Vector3& place : places[sector])
-                               {
-                                   const Vector3 way = place - eye;
-                                   const float distance = Vec3Length(way);
-                                   if (distance < 8 ||
-                                       rays.LightFrom(eye, way * (1 / distance), distance - 1.5f) > 0)
-                                       return true;
-                               }
-                           }
-                   return false;
+                   return SeesAny(eyes, places[sector], rays);
                };
                for (size_t sector = 0; sector < sectors.size(); ++sector)
                    if (const int bit = bits[sector];
