@@ -13,6 +13,8 @@
 //     pads COUNT                plugs in so many controllers, numbered from 0
 //     unplug NUMBER             takes a controller away
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
+//     mouse X Y                 moves it by so many pixels; it steers once "Configure Controllers" has given it to a player
+//     click NUMBER              presses its left (1), middle or right (3) button
 //     players COUNT             before the race: so many share the screen
 //     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
 //     ride                      from now on computer riders have the players' controls
@@ -284,6 +286,28 @@ static void PressPad(size_t number, const std::string& name)
     }
 }
 
+static void MoveMouse(int x, int y)
+{
+    SDL_Event event{};
+    event.type = SDL_MOUSEMOTION;
+    event.motion.xrel = x;
+    event.motion.yrel = y;
+    SDL_PushEvent(&event);
+    Step(6);
+}
+
+static void Click(int button)
+{
+    SDL_Event event{};
+    event.button.button = Uint8(button);
+    for (const uint32_t type : {SDL_MOUSEBUTTONDOWN, SDL_MOUSEBUTTONUP})
+    {
+        event.type = type;
+        SDL_PushEvent(&event);
+        Step(3);
+    }
+}
+
 static void Type(const std::string& text)
 {
     for (const char letter : text)
@@ -384,6 +408,13 @@ static const std::map<std::string, void (*)(Script&)> commands = {
          const size_t pad = size_t(s.Number());
          PressPad(pad, s.Text());
      }},
+    {"mouse",
+     [](Script& s)
+     {
+         const int x = s.Number();
+         MoveMouse(x, s.Number());
+     }},
+    {"click", [](Script& s) { Click(s.Number()); }},
     {"players", [](Script& s) { AddPlayers(s.Number()); }},
     {"editor", [](Script& s)
      { GoToScreen(std::make_shared<RiderEditor>(GetPlayerProfile(0), s.Number(), false), [](int) {}); }},
