@@ -77,7 +77,7 @@ static void BeginLate(RaceBike& bike)
     bike.Reset(true);
     bike.computer = computer;
     PlaceBikeOnGrid(bike);
-    bike.times.race = uint32_t(std::max(race->clock, 0));
+    bike.times.LeaveOut(std::max(race->clock, 0));
 }
 
 void GameRace::SetDriver(int rider, Driver driver, bool hasLeft)

@@ -117,6 +117,23 @@ TEST_F(Rules, LeapsOfTheClockCount)
     EXPECT_EQ(bike.times.race, bike.times.lastLapShown) << "a race of one lap takes as long as its lap";
 }
 
+TEST_F(Rules, WhoComesLateHasTimeForHisStunts)
+{
+    raceSettings.scoring = Scoring::Stunt;
+    Race& race = StartRace(2, 1);
+    const RaceBike& bike = *race.bikes[0];
+    const int wholeTime = bike.times.timeLimit;
+    race.hostClock = wholeTime + 1000;
+    for (int tick = 0; tick < 100; ++tick)
+    {
+        race.Advance();
+        race.Conclude();
+    }
+    EXPECT_FALSE(bike.stunts.timeIsUp);
+    EXPECT_NEAR(bike.times.timeLimit - race.clock, wholeTime, 100);
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, WhoFinishesKeepsThePlace)
 {
     Race& race = StartRace(2, 4);

@@ -206,9 +206,16 @@ static bool Starts(const RaceBike& bike)
 }
 
 /// The race's clock leaps when it follows a session's. Who leaves out ticks must not win by them.
-static uint32_t TicksLeftOut(const Race& race)
+static int TicksLeftOut(const Race& race)
 {
-    return uint32_t(std::max(race.clock - std::max(race.lastClock, -1) - 1, 0));
+    return std::max(race.clock - std::max(race.lastClock, -1) - 1, 0);
+}
+
+void LapTimes::LeaveOut(int ticks)
+{
+    race += uint32_t(ticks);
+    if (raceSettings.scoring == Scoring::Stunt)
+        timeLimit += ticks;
 }
 
 void LapTimes::Update(RaceBike& bike)
@@ -231,7 +238,7 @@ void LapTimes::Update(RaceBike& bike)
             --lapStart;
             ++penalty;
         }
-        race += TicksLeftOut(bike.race);
+        LeaveOut(TicksLeftOut(bike.race));
         if (!bike.HasFinished())
         {
             ++race;
