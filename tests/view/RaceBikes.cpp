@@ -67,6 +67,20 @@ struct RaceBikes : PictureTest
             race.Advance();
         return race;
     }
+    /// What a camera sees in front of one colour.
+    void Picture(const Camera& camera, float angle, uint32_t colour, const std::function<void()>& draw)
+    {
+        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
+        {
+            const DrawInto into(target);
+            platform::Clear(
+                {.clearColour = true, .clearDepth = true, .clearStencil = true, .colour = colour});
+            SetPerspectiveProjection(angle, 1, false, 0.1f, 100);
+            SetCameraView(camera.position, camera.position + camera.forward, camera.up);
+            draw();
+        }
+        Keep(target.surface);
+    }
     /// From a place beside the bike: metres to the left, up and ahead of the front wheel.
     void Film(const RaceBike& bike, const Vector3& from)
     {
@@ -77,22 +91,18 @@ struct RaceBikes : PictureTest
         camera.forward =
             Vec3Normalise(pose.position - pose.heading * 0.7f + Vector3{0, 0.6f, 0} - camera.position);
         camera.mode = CameraTrackside;
-        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
-        {
-            const DrawInto into(target);
-            platform::Clear({.clearColour = true, .clearDepth = true, .colour = 0xFF0000FF});
-            SetPerspectiveProjection(0.6f, 1, false, 0.1f, 100);
-            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
-            SetDirectionalLight({0, -1, 0}, {1, 1, 1}, {0.8f, 0.8f, 0.8f});
-            RankBikes(camera);
-            DrawBikes(camera, SolidBikes);
-            DrawRiders(SolidBikes);
-            DrawBikes(camera, SeeThroughBikes);
-            DrawRiders(SeeThroughBikes);
-            DrawBikeGlare();
-            DrawWindscreens(camera);
-        }
-        Keep(target.surface);
+        Picture(camera, 0.6f, 0xFF0000FF,
+                [&]
+                {
+                    SetDirectionalLight({0, -1, 0}, {1, 1, 1}, {0.8f, 0.8f, 0.8f});
+                    RankBikes(camera);
+                    DrawBikes(camera, SolidBikes);
+                    DrawRiders(SolidBikes);
+                    DrawBikes(camera, SeeThroughBikes);
+                    DrawRiders(SeeThroughBikes);
+                    DrawBikeGlare();
+                    DrawWindscreens(camera);
+                });
     }
     /// How much of the road around a place is covered, seen from above.
     int CountOnRoad(const Vector3& place, const std::function<void(const Camera&)>& draw)
@@ -103,15 +113,7 @@ struct RaceBikes : PictureTest
         camera.forward = {0, -1, 0};
         camera.up = {0, 0, 1};
         camera.aspect = camera.fov = 1;
-        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
-        {
-            const DrawInto into(target);
-            platform::Clear({.clearColour = true, .clearDepth = true, .colour = bare});
-            SetPerspectiveProjection(camera.fov, camera.aspect, false, 0.1f, 100);
-            SetCameraView(camera.position, place, camera.up);
-            draw(camera);
-        }
-        Keep(target.surface);
+        Picture(camera, camera.fov, bare, [&] { draw(camera); });
         return Count([](int red, int green, int blue)
                      { return std::abs(red + green + blue - 3 * 128) > 12; });
     }
@@ -180,17 +182,12 @@ TEST_F(RaceBikes, ShadowsAreAsDarkWithSoftEdges)
     for (const bool isSoft : {false, true})
     {
         ExecuteConfigLine(isSoft ? "lod/shadow_bias = 100" : "lod/shadow_bias = 70");
-        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
-        {
-            const DrawInto into(target);
-            platform::Clear(
-                {.clearColour = true, .clearDepth = true, .clearStencil = true, .colour = 0xFFFFFFFF});
-            SetPerspectiveProjection(0.8f, 1, false, 0.1f, 100);
-            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
-            RankBikes(camera);
-            DrawShadowVolumes(camera);
-        }
-        Keep(target.surface);
+        Picture(camera, 0.8f, 0xFFFFFFFF,
+                [&]
+                {
+                    RankBikes(camera);
+                    DrawShadowVolumes(camera);
+                });
         int& least = darkest[isSoft] = lit;
         Count([&](int, int green, int) { return (least = std::min(least, green)), false; });
         edges[isSoft] = Count([&](int, int green, int) { return green > least + 10 && green < lit - 10; });
@@ -213,24 +210,19 @@ TEST_F(RaceBikes, ShadowsStayWholeWhereTheRoadRises)
     camera.forward = Vec3Normalise(bike.pose.position - camera.position);
     const auto countShaded = [&](float rise)
     {
-        RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
-        {
-            const DrawInto into(target);
-            platform::Clear(
-                {.clearColour = true, .clearDepth = true, .clearStencil = true, .colour = 0xFFFFFFFF});
-            SetPerspectiveProjection(0.8f, 1, false, 0.1f, 100);
-            SetCameraView(camera.position, camera.position + camera.forward, {0, 1, 0});
-            SetWorldMatrix({});
-            BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(3), SHADER_GOURAUD);
-            const auto corner = [&](float x, float z) {
-                return BatchVertex16{bike.pose.position + Vector3{x, rise, z}, 0xFFFFFFFF};
-            };
-            QueueColouredTriangle({corner(-30, -30), corner(7, 0), corner(-30, 30)});
-            FlushBatch();
-            RankBikes(camera);
-            DrawShadowVolumes(camera);
-        }
-        Keep(target.surface);
+        const auto corner = [&](float x, float z) {
+            return BatchVertex16{bike.pose.position + Vector3{x, rise, z}, 0xFFFFFFFF};
+        };
+        Picture(camera, 0.8f, 0xFFFFFFFF,
+                [&]
+                {
+                    SetWorldMatrix({});
+                    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(3), SHADER_GOURAUD);
+                    QueueColouredTriangle({corner(-30, -30), corner(7, 0), corner(-30, 30)});
+                    FlushBatch();
+                    RankBikes(camera);
+                    DrawShadowVolumes(camera);
+                });
         return Count([](int, int green, int) { return green < 250; });
     };
     const int flat = countShaded(-0.3f);
