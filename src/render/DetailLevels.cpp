@@ -82,19 +82,15 @@ static bool LiesBetween(const Vector3& place, std::span<const Vector3> corners, 
     return true;
 }
 
-/// What reaches into the picture counts as in its corner at most: of a bike that passes close to a television camera the
-/// middle may lie far outside.
+/// What reaches into the picture counts as at its edge at most: a bike that passes close to a television camera fills half of
+/// the picture while its middle lies far outside.
 static float FindPriority(const DetailCamera& camera, const Vector3& place, bool isInView)
 {
     const Vector3 away = place - camera.position;
-    float cosine = Dot(Vec3Normalise(away), Vec3Normalise(camera.forward));
-    if (isInView)
-    {
-        const auto& lens = GetTransforms().projection.m;
-        cosine = std::max(cosine, 1 / Vec3Length({1 / lens[0][0], 1 / lens[1][1], 1}));
-    }
-    const float edgeCosine = std::cos(camera.fieldOfView / 2);
-    return Vec3Length(away) / camera.distanceScale + 2 * (1 - cosine) / (1 - edgeCosine);
+    const float cosine = Dot(Vec3Normalise(away), Vec3Normalise(camera.forward)),
+                edgeCosine = std::cos(camera.fieldOfView / 2);
+    const float aside = (1 - cosine) / (1 - edgeCosine);
+    return Vec3Length(away) / camera.distanceScale + 2 * (isInView ? std::min(aside, 1.0f) : aside);
 }
 
 /// Adds a record unless both the box and its shadow are out of sight.

@@ -112,6 +112,17 @@ TEST_F(DetailLevels, WhoeverPassesCloseToATelevisionCameraIsFine)
     AddBike({0, 0, 60});
     Update();
     EXPECT_EQ(Levels(detailLists.bikes), (Numbers{2, 2}));
+
+    // Others in the middle of the picture leave him his place.
+    camera.fieldOfView = 0.3f;
+    camera.distanceScale = 4;
+    SetPerspectiveProjection(0.3f, 0.5625f, false, 0.1f, 1000);
+    bikes.clear();
+    for (int i = 0; i < 5; ++i)
+        AddBike({0, 0, 20.0f + float(i)});
+    AddBike({1.5f, 0, 6});
+    Update();
+    EXPECT_EQ(detailLists.bikes[0].bike, 5);
 }
 
 TEST_F(DetailLevels, TheFollowedBikeComesFirstAndHasTheFineShadow)
