@@ -105,8 +105,14 @@ static float SeenBeside(const MarkedBike& bike, const MarkedBike& watched)
     return std::clamp(std::max(std::abs(name.x - head.x) - reach, name.y - head.y) / soft, 0.0f, 1.0f);
 }
 
+/// How far a name has faded in, and not yet out.
+static float Presence(int age)
+{
+    return std::min({1.0f, float(age) / fade, float(lifetime - age) / fade});
+}
+
 /// Turned to the camera, and of the same size on the screen wherever it is.
-static void DrawMarker(const MarkedBike& bike, int age, float raised, float seen)
+static void DrawMarker(const MarkedBike& bike, float alpha, float raised)
 {
     const Vector3 place = PlaceOf(bike);
     const TransformState& transforms = GetTransforms();
@@ -119,7 +125,6 @@ static void DrawMarker(const MarkedBike& bike, int age, float raised, float seen
     const float right = depth / transforms.projection.m[0][0], down = -std::abs(right);
     SetWorldFromFrame({{{axis(0) * right, axis(1) * down, axis(2)}}, place});
 
-    const float alpha = std::min({1.0f, float(age) / fade, float(lifetime - age) / fade, seen});
     const uint32_t colour = 0xFFFFFF | uint32_t(alpha * 255) << 24;
     PrintTextHook({.text = bike.name, .size = 30, .colour = colour, .top = -height - raised});
 }
@@ -147,9 +152,9 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
             float raised = 0;
             for (const int other : chosen)
                 if (other < i && isShown(other))
-                    raised = std::max(raised, MakeRoom(bikes[i], bikes[other]));
-            DrawMarker(bikes[i], cache.ages[i], raised,
-                       options.watched < 0 ? 1 : SeenBeside(bikes[i], bikes[size_t(options.watched)]));
+                    raised = std::max(raised, MakeRoom(bikes[i], bikes[other]) * Presence(cache.ages[other]));
+            const float seen = options.watched < 0 ? 1 : SeenBeside(bikes[i], bikes[size_t(options.watched)]);
+            DrawMarker(bikes[i], std::min(Presence(cache.ages[i]), seen), raised);
             drawn = true;
         }
     }

@@ -171,7 +171,12 @@ TEST_F(RiderMarkers, StandAboveEachOther)
     bikes[1].player = 0;
     Run(1);
     std::swap(bikes[0].player, bikes[1].player); // so that the second starts, too
-    ASSERT_EQ(Run(50), "ab");
+    for (int frame = 0; frame < 50; ++frame)
+    {
+        const float before = tops.back();
+        ASSERT_EQ(Run(1), "ab");
+        EXPECT_LT(std::abs(tops.back() - before), letters / 4) << "it makes room without a jump";
+    }
     for (const float height : {0.9f, 1.1f}) // over bumps no name changes places with another one
     {
         bikes[1].position.y = height;
