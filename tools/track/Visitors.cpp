@@ -123,12 +123,13 @@ void Scenery::BuildScreen(const Thing& thing)
            livery.main, 0.04f, 20);
     for (const float x : {-4.6f, 4.6f})
         AddBox(body, frame, {x - 0.3f, -1, -0.8f}, {x + 0.3f, low - 0.25f, -0.2f}, steel, 0.05f, 20);
+    constexpr float ahead = 0.15f; // less can't be told apart from far away, and the picture would flicker
     Shape& picture = scene.Add("screen");
     picture.casts = false;
     for (const Frame& face :
          {frame, frame.At({0, 0, -0.9f}).Turned(std::numbers::pi_v<float>)}) // those behind see it as well
-        AddPicture(picture, face.Place({half, high, 0.03f}), face.Place({-half, high, 0.03f}),
-                   face.Place({-half, low, 0.03f}), face.Place({half, low, 0.03f}), {0.002f, 0.004f},
+        AddPicture(picture, face.Place({half, high, ahead}), face.Place({-half, high, ahead}),
+                   face.Place({-half, low, ahead}), face.Place({half, low, ahead}), {0.002f, 0.004f},
                    {0.998f, 0.996f}, Tint{} * 1.25f, 1);
     if (circuit.night)
         scene.lamps.push_back({frame.Place({0, 6, 2}), {40, 52, 70}, 40});
