@@ -349,6 +349,22 @@ TEST_F(Cameras, PlayersLeaveTheViewOfTheGridAlsoToQualify)
     raceSettings.scoring = Scoring::Championship;
 }
 
+/// Until the session gives it to him, the computer rides it, perhaps on another machine.
+TEST_F(Cameras, WhoComesLateSeesHisOwnBikeOnceHeHasIt)
+{
+    StartRace("lemans_2004", 3, 1);
+    race->isShared = true;
+    RaceBike& own = *race->bikes[1];
+    own.entry.rider = BikeEntry::Rider::ComputerNet;
+    ResetViews();
+    ChooseViews();
+    own.entry.rider = BikeEntry::Rider::Human;
+    ChooseViews();
+    EXPECT_EQ(cameras[0].target, &own);
+    EXPECT_EQ(cameras[0].mode, int(playerGameData[0].cameraType));
+    EXPECT_FALSE(cameraSettings.automatic.bike) << "television would go on to others";
+}
+
 TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
 {
     StartRace("lemans_2004", 3, 1);

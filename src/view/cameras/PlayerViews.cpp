@@ -150,6 +150,14 @@ static void CutWhenTimeJumps()
     lastClock = race->clock;
 }
 
+/// Who comes late to a session's race gets his bike a moment after he is there.
+static bool WaitsForBike()
+{
+    return race->isShared &&
+           std::ranges::any_of(race->bikes, [](const auto& bike)
+                               { return bike->data.LocalPlayer() >= 0 && !bike->IsHere(); });
+}
+
 void ChooseViews()
 {
     const StartStep step = race->start.step;
@@ -158,7 +166,7 @@ void ChooseViews()
         FollowReplay(cameras[0]);
     // The players of a session see the track until they begin their qualifying.
     const bool beginsLater = race->isShared && raceSettings.scoring == Scoring::Qualify;
-    if (!areRestored && step >= StartStep::Lights && !beginsLater)
+    if (!areRestored && step >= StartStep::Lights && !beginsLater && !WaitsForBike())
     {
         areRestored = true;
         RestoreCameraModes();
