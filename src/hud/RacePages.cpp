@@ -296,7 +296,7 @@ void ShowPauseMenu(int player)
 
 void ShowRaceExitScreen()
 {
-    ShowAlert(LookupText(textLeaveRaceQuestion), {LookupText(textRideOn), LookupText(textLeaveRace)},
+    ShowAlert(LookupText(textLeaveRaceQuestion), {LookupText(textCancel), LookupText(textLeaveRace)},
               [](int button)
               {
                   if (button == 1)
