@@ -1,5 +1,6 @@
 #include "view/RaceNames.h"
 
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
 #include "render/DetailLevels.h"
@@ -23,6 +24,14 @@ void UpdateRaceNames()
                         camera.WithFreeEye(cameraSettings.debug.movesCulling).position);
 }
 
+/// The views belong to those who have signed in, in their order.
+static const PlayerGameData& OptionsOfViewer(const Camera& camera)
+{
+    const std::vector<PlayerProfile*> players = ActivePlayers();
+    const size_t view = size_t(camera.viewIndex);
+    return playerGameData[view < players.size() ? size_t(players[view]->pad) : view];
+}
+
 void DrawRaceNames(const Camera& camera)
 {
     if (raceSettings.mode == GameMode::Demo || !race->IsUnderWay())
@@ -39,7 +48,7 @@ void DrawRaceNames(const Camera& camera)
     for (const DetailRecord& record : detailLists.bikes)
         bikes[size_t(record.bike)].isSeen =
             record.level >= 0 && race->bikes[size_t(record.bike)].get() != camera.target;
-    const PlayerGameData& options = playerGameData[size_t(camera.viewIndex)];
+    const PlayerGameData& options = OptionsOfViewer(camera);
     DrawPlayerMarkers(camera.viewIndex, bikes,
                       {.people = options.displayHumanNames,
                        .computers = options.displayAINames,

@@ -8,6 +8,7 @@
 #include "core/SettingsLines.h"
 #include "files/DataFiles.h"
 #include "gamedata/GameData.h"
+#include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "race/Race.h"
@@ -337,6 +338,10 @@ TEST_F(RaceBikes, NamesStandWhileRidersRide)
     camera.position = race.bikes[0]->pose.position + race.bikes[0]->pose.heading * 5;
     countNames();
     EXPECT_EQ(countNames(), 1);
+    PlayerProfile& onlyPlayer = GetPlayerProfile(1); // with a pad
+    onlyPlayer.signedIn = true;
+    EXPECT_EQ(countNames(), 0) << "he wants none";
+    onlyPlayer.Reset();
     race.isPaused = true;
     EXPECT_EQ(countNames(), 0);
     race.isPaused = false;
