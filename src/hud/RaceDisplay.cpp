@@ -124,8 +124,10 @@ static void DrawRivals(const View& view, const RaceReadings& r)
         const float centre = y + pitch / 2;
         DrawEdgeShade(view, false, 0.42f, y, y + pitch - 0.002f, Faded(night, 0.7f));
         DrawSign(sign, {x + 0.007f, centre}, 0.017f, sign == SignAhead ? paper : steel);
-        Print(rival->name, {x + 0.022f, centre}, label, paper, Left, 0.115f);
-        Print(FormatNumberFormat(rival->gap, 2), {x + 0.195f, centre}, label, paper, Right);
+        constexpr float left = 0.022f, right = 0.195f, space = 0.008f;
+        const std::string gap = FormatNumberFormat(rival->gap, 2);
+        Print(rival->name, {x + left, centre}, label, paper, Left, right - left - space - Width(gap, label));
+        Print(gap, {x + right, centre}, label, paper, Right);
         y += pitch;
     }
 }
