@@ -122,10 +122,16 @@ static void TellLeader()
 
 static void TellFastestLap()
 {
+    const auto isGhost = [](const RaceBike& bike) { return bike.entry.rider == BikeEntry::Rider::Ghost; };
     for (const auto& bike : race->bikes)
     {
-        if (!bike->crossedLine || bike->times.lastLap >= before.fastestLap || bike->cursor.highestLap < 2 ||
-            bike->entry.rider == BikeEntry::Rider::Ghost)
+        if (!bike->crossedLine || bike->cursor.highestLap < 2 || isGhost(*bike))
+            continue;
+        // Other machines tell exact times of their riders, also of laps that nobody has seen here.
+        for (const auto& other : race->bikes)
+            if (!other->crossedLine && !isGhost(*other))
+                before.fastestLap = std::min(before.fastestLap, other->times.bestLap);
+        if (bike->times.lastLap >= before.fastestLap)
             continue;
         const bool isFirst = before.fastestLap == LapTimes::none; // somebody has to have it
         before.fastestLap = bike->times.lastLap;

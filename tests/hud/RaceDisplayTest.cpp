@@ -280,6 +280,43 @@ TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
     EXPECT_FALSE(ride(6001));
 }
 
+TEST_F(RivalsTest, ALapIsTheFastestAmongThoseThatOtherMachinesTellToo)
+{
+    RaceBike &other = *race->order[0], &own = *race->order[1];
+    own.entry.rider = BikeEntry::Rider::Human;
+    own.cursor.highestLap = 2;
+    own.crossedLine = true;
+    for (const uint32_t told : {5999, 6001})
+    {
+        other.times.bestLap = LapTimes::none;
+        ResetRaceDisplay();
+        for (const uint32_t lap : {6002, 6000})
+        {
+            own.times.lastLap = lap;
+            for (int tick = 0; tick < 20; ++tick)
+                Tick();
+            EXPECT_EQ(IsTold(), lap < told) << lap << " and " << told;
+            other.times.bestLap = told;
+        }
+    }
+}
+
+TEST_F(RivalsTest, TheFasterOfTwoWhoCrossTheLineTogetherIsTold)
+{
+    race->bikes[2]->times.bestLap = 6002;
+    for (const size_t i : {0, 1})
+    {
+        RaceBike& bike = *race->bikes[i];
+        bike.entry.rider = BikeEntry::Rider::Human;
+        bike.cursor.highestLap = 2;
+        bike.crossedLine = true;
+        bike.times.lastLap = bike.times.bestLap = i == 0 ? 6003 : 6001;
+    }
+    for (int tick = 0; tick < 20; ++tick)
+        Tick();
+    EXPECT_TRUE(IsTold());
+}
+
 TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
 {
     RaceBike& own = *race->order[1];
