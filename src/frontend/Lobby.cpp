@@ -244,6 +244,8 @@ private:
             if (const uint32_t ip = session->here->address.alternate)
                 Print(LabelValue(LookupText(textYourAddress), WriteAddress({ip, 0})),
                       {1 - margin, topBarBottom + 0.02f}, addressSize, steel, Right);
+        if (!session->KnowsOptions())
+            return;
         DrawPanel({{left, y}, {1, y + height}}, 0.7f, true);
         for (size_t i = 0; i < lines.size(); ++i)
             Print(lines[i], {left + 0.02f, y += pitch}, i == 0 ? text : label, i == 0 ? paper : quiet, Left,

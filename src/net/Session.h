@@ -82,6 +82,8 @@ public:
     void Notice(TextId text, const std::string& name = {});
 
     const Kind kind;
+    /// Who has just joined still has the options of his last game.
+    bool KnowsOptions() const { return hosting || settings.KnowsOptions(); }
 
     /// A race waits for this machine's players.
     enum class Call

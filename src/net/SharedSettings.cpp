@@ -76,7 +76,9 @@ void SharedSettings::SendLacking(NetPeer& peer, bool maySend)
         {
             const bool isDue =
                 slot >= FirstRiderSlot ? peer.sinceMessage > 3 : maySend && peer.sinceMessage > 7;
-            if (!peer.lacks[size_t(slot)] || !(isDue || (slot == RosterSlot && traffic.sinceStateChange < 6)))
+            const bool isWritten = versions[size_t(slot)] > 0; // before the first race there are no riders
+            if (!peer.lacks[size_t(slot)] || !isWritten ||
+                !(isDue || (slot == RosterSlot && traffic.sinceStateChange < 6)))
                 continue;
             traffic.Queue(peer, slots[size_t(slot)]);
             peer.lacks[size_t(slot)] = false;

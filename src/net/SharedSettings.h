@@ -30,6 +30,7 @@ public:
 
     void Read(int type, std::span<const uint8_t> bytes);
     void SendReport(bool maySend);
+    bool KnowsOptions() const { return versions[OptionsSlot] > 0; }
     /// The one that comes next, once all of it is known.
     void TakeNewRace();
     uint32_t NewestRace() const { return news[0].race; }

@@ -20,6 +20,7 @@
 #include "Hands.h"
 #include "PageTest.h"
 #include "TestFolder.h"
+#include "net/Party.h"
 
 class MenuPages : public PageTest
 {
@@ -295,6 +296,30 @@ TEST_F(MenuPages, TheQuestionWhetherToJoinARaceGoesWithTheHost)
     EXPECT_FALSE(CurrentScreen(4));
     Press({ButtonSelect}); // he has read why
     SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, WhoHasJustJoinedReadsNoRulesButTheHosts)
+{
+    Party party(1);
+    party.Join(1);
+    session = &party[1];
+    while (!session->here->IsThere())
+        party.Run(1);
+    ShowLobby();
+    const auto showsRules = [&]
+    {
+        Press({});
+        Draw([] { DrawScreens(); });
+        for (int x = Size * 2 / 3; x < Size; ++x)
+            for (int y = Size / 3; y < Size * 2 / 3; ++y)
+                if (Pixel(x, y) & 0x808080)
+                    return true;
+        return false;
+    };
+    EXPECT_FALSE(showsRules());
+    party.Run(60);
+    EXPECT_TRUE(showsRules());
+    session = nullptr;
 }
 
 TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)

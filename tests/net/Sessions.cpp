@@ -34,6 +34,15 @@ TEST(Sessions, AllWhoJoinKnowAllOthers)
     }
 }
 
+TEST(Sessions, WhoJoinsANewGameKnowsItsOptionsAtOnce)
+{
+    Party party(1);
+    party.machines[0]->options.laps = 5;
+    party.JoinAll();
+    party.Run(20);
+    EXPECT_EQ(party[1].options.laps, 5);
+}
+
 TEST(Sessions, APoorLineDelaysButNeverParts)
 {
     Party party(5);
