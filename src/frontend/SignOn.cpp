@@ -344,6 +344,11 @@ private:
         for (Panel& other : panels)
             if (std::exchange(other.isInvited, false))
                 other.joined = false;
+        // A friend who starts where another player is would ride off with his profile.
+        const auto isThere = [&](const Panel& other)
+        { return other.joined && other.selection == panel.selection; };
+        while (panel.selection < GuestRow() && std::ranges::any_of(panels, isThere))
+            panel.Select(panel.selection + 1);
         panel.joined = true;
         PlaySound(Sample::MenuPage);
     }

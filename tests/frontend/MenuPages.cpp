@@ -37,10 +37,12 @@ public:
     KeptProfiles()
     {
         MountChannels(folder);
+        ExecuteConfigLine("load/do_load = true");
         ExecuteConfigLine("load/do_save = true");
     }
     ~KeptProfiles()
     {
+        ExecuteConfigLine("load/do_load = false");
         ExecuteConfigLine("load/do_save = false");
         MountChannels(game);
         std::filesystem::remove_all(folder);
@@ -103,13 +105,40 @@ TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
     player.signedIn = false;
     ShowFirstSignOn();
     hands.Press(Hand::Keyboard, {Hands::Up, Hands::A, Hands::A, Hands::A});
-    EXPECT_TRUE(IsProfileSaved(LookupText(textNewProfileName))) << "there is no way up to the guest";
+    const std::string name = LookupText(textNewProfileName);
+    EXPECT_TRUE(IsProfileSaved(name)) << "there is no way up to the guest";
 
     QuitToSignOn(SignInRule::AnyNumber, [] {});
-    hands.Press(Hand::Pad, {Hands::A, Hands::Down, Hands::A});
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
     hands.Press(Hand::Keyboard, {Hands::A});
     EXPECT_TRUE(GetPlayerProfile(1).signedIn) << "with the first player";
+    EXPECT_EQ(player.record.name, name) << "who keeps his profile";
     GetPlayerProfile(1).Reset();
+}
+
+TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    VirtualPad third;
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    const std::string name = player.record.name;
+
+    QuitToSignOn(SignInRule::AnyNumber, [] {});
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    for (const bool down : {true, false, true, false})
+    {
+        third.Press(SDL_CONTROLLER_BUTTON_A, down);
+        hands.Step(25);
+    }
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_TRUE(GetPlayerProfile(2).signedIn);
+    EXPECT_EQ(player.record.name, name);
+    for (const int friends : {1, 2})
+        GetPlayerProfile(friends).Reset();
 }
 
 TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
