@@ -23,6 +23,7 @@
 #include <cmath>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 struct Cameras : testing::Test
 {
@@ -279,6 +280,56 @@ TEST_F(Cameras, WhoRidesThroughTheLensDoesNotHideTheRoad)
     EXPECT_GT(fadeAt(camera.position + below), 200);
     camera.mode = CameraCockpit; // a rider sees who is beside him
     EXPECT_EQ(fadeAt(camera.position + below), 0);
+}
+
+/// Where the picture shows a place: aside and up from its middle, 1 at its upper edge, and half its height there in metres.
+static Vector3 InPicture(const Camera& camera, const Vector3& place)
+{
+    const Vector3 way = place - camera.position, side = Vec3Normalise(Cross(camera.up, camera.forward));
+    const float half = Dot(way, camera.forward) * std::tan(camera.fov / 2);
+    return {Dot(way, side) / half, Dot(way, Cross(camera.forward, side)) / half, half};
+}
+
+/// Its cameras film from closer than they stand, in among the others.
+TEST_F(Cameras, TelevisionLooksOverOthersAtWhomItFollows)
+{
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+    {
+        StartRace(track, 20);
+        cameras.assign(race->bikes.size(), {});
+        for (size_t i = 0; i < cameras.size(); ++i)
+        {
+            cameras[i].target = race->bikes[i].get();
+            cameras[i].SetMode(CameraTolm);
+        }
+        int pictures = 0, filled = 0;
+        float farthestHop = 0;
+        std::vector<float> heights(cameras.size());
+        for (int tick = 0; tick < 60 * 60; ++tick)
+        {
+            race->Advance();
+            UpdateCameras();
+            for (size_t i = 0; i < cameras.size(); ++i)
+            {
+                const Camera& camera = cameras[i];
+                for (const auto& bike : race->bikes)
+                {
+                    const Vector3 head = InPicture(camera, bike->pose.position + Vector3{0, 1.2f, 0});
+                    filled += bike.get() != camera.target && head.z > 0.1f && head.z < 1 &&
+                              std::hypot(head.x, head.y) < 0.7f;
+                }
+                ++pictures;
+                const float height = InPicture(camera, FilmedBike(*camera.target).Middle()).y,
+                            before = std::exchange(heights[i], height);
+                if (camera.positionDelta != Vector3{})
+                    farthestHop = std::max(farthestHop, std::fabs(height - before));
+            }
+            race->Conclude();
+        }
+        EXPECT_LT(filled, pictures / 100) << track;
+        EXPECT_LT(farthestHop, 0.1f) << track << ": whoever rushes past a camera shakes it a little";
+        cameras.clear();
+    }
 }
 
 TEST_F(Cameras, ChangesAreCuts)

@@ -47,13 +47,13 @@ static Vector3 MoveOutOfWalls(Vector3 eye, const Vector3& anchor)
     return eye;
 }
 
-Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor)
+Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor, float height)
 {
     std::optional<SegmentHit> ground = SegmentHitsWorld(eye, eye - Vector3{0, 5, 0});
     if (!ground)
         ground = SegmentHitsWorld({eye.x, anchor.y + 5, eye.z}, {eye.x, anchor.y - 5, eye.z});
     if (ground)
-        eye.y = std::max(eye.y, ground->point.y + 0.25f);
+        eye.y = std::max(eye.y, ground->point.y + height);
     return eye;
 }
 

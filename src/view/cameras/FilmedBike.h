@@ -27,5 +27,5 @@ struct FilmedBike
 
 /// Moves an eye so that neither ground nor walls hide what it films: anchor is a point that it must see.
 Vector3 KeepCameraClear(const Vector3& eye, const Vector3& anchor);
-/// The same for the ground alone.
-Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor);
+/// The same for the ground alone, from which it stays so many metres.
+Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor, float height = 0.25f);

@@ -55,17 +55,20 @@ static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSe
     camera.forward = {std::sin(track.yaw) * flat, std::sin(track.pitch), std::cos(track.yaw) * flat};
 }
 
-/// Steps towards what it looks at until it is as large as before in a wider view.
+/// Steps towards what it looks at until it is as large as before in a wider view. Others ride there, so it looks over
+/// their heads.
 static void ApplyMinFovDolly(Camera& camera, float leastFov)
 {
+    constexpr float aboveRiders = 2.2f; // metres from the road
     camera.track.baseFov = camera.fov;
     camera.track.basePosition = camera.position;
     if (leastFov <= camera.fov)
         return;
     const float distance = Dot(camera.forward, camera.focus - camera.position);
-    camera.position +=
-        camera.forward * (distance - distance * std::tan(camera.fov / 2) / std::tan(leastFov / 2));
-    camera.position = LiftAboveGround(camera.position, camera.focus);
+    const Vector3 seen = camera.position + camera.forward * distance;
+    const float rest = distance * std::tan(camera.fov / 2) / std::tan(leastFov / 2);
+    camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
+    camera.forward = Vec3Normalise(seen - camera.position);
     camera.fov = leastFov;
 }
 
@@ -142,7 +145,7 @@ static void ShakeWithBikes(Camera& camera)
     float strength = 0;
     for (const auto& bike : race->bikes)
     {
-        const Vector3 way = bike->pose.position - camera.position;
+        const Vector3 way = bike->pose.position - camera.track.basePosition;
         const float square = Dot(way, way), speed = Vec3Length(bike->pose.frameMove);
         if (!bike->absent && square < shake.maxSquare)
             strength += speed * speed * (shake.maxSquare - square) / shake.maxSquare;
@@ -212,9 +215,9 @@ static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const
                             : Blend(camera.fov, wanted,
                                     tracks ? float(node.fovRate) / 1000 : float(settings.zoomRateAhead));
     camera.up = node.Has(CameraNode::UsesUp) ? node.up : worldUp;
+    ApplyMinFovDolly(camera, leastFov);
     if (node.Has(CameraNode::Shakes))
         ShakeWithBikes(camera);
-    ApplyMinFovDolly(camera, leastFov);
 }
 
 /// The farthest of four cameras around a skid pan.
