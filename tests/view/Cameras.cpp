@@ -459,6 +459,41 @@ TEST_F(Cameras, WhoeverWatchesThoseWhoFinishedChoosesTheView)
     EXPECT_EQ(cameras[0].target, own);
 }
 
+/// The computer, which rides on for a player, falls too. A fall over the line ends as well.
+TEST_F(Cameras, FallsBehindTheFinishAreFilmedFromTheRoad)
+{
+    StartRace("lemans_2004", 3, 1);
+    RaceBike& own = *race->FindPlayer(0);
+    const auto watch = [&](auto until)
+    {
+        for (int i = 0; i < 60 * 15 && !until(); ++i)
+        {
+            race->Advance();
+            ChooseViews();
+            UpdateCameras();
+            race->Conclude();
+        }
+        return cameras[0].mode;
+    };
+    const auto isDown = [&] { return own.pose.crashTimer > 60; };
+    const auto showsFinish = [&] { return cameras[0].mode == CameraMounted1; };
+    for (const bool isOverLine : {false, true})
+    {
+        own.laps = isOverLine ? 3 : -1;
+        watch([] { return false; });
+        own.physics->body.StartCrash(CrashKind::Slide);
+        EXPECT_EQ(watch(isDown), CameraCrash) << isOverLine;
+        own.laps = -1;
+        EXPECT_EQ(watch(showsFinish), CameraMounted1) << isOverLine;
+        EXPECT_EQ(own.pose.crashTimer, 0);
+    }
+    own.entry.rider = BikeEntry::Rider::HumanNet; // as others in a session see him
+    own.physics->body.StartCrash(CrashKind::Slide);
+    EXPECT_EQ(watch(isDown), CameraCrash);
+    EXPECT_EQ(watch(showsFinish), CameraMounted1);
+    EXPECT_EQ(own.pose.crashTimer, 0);
+}
+
 TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
 {
     StartRace("lemans_2004", 2);

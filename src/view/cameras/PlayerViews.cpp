@@ -72,6 +72,24 @@ static void ShowForNow(Camera& camera, int mode)
     Show(camera, mode);
 }
 
+/// Whoever lies on the road is filmed from its edge. False: he rides.
+static bool ShowFall(Camera& camera)
+{
+    if (camera.target->pose.crashTimer <= raceBikeTweaks.crashCameraDelay)
+        return false;
+    if (camera.mode != CameraCrash)
+        ShowForNow(camera, CameraCrash);
+    return true;
+}
+
+/// Behind the finish a session's players may see a leader who rides on another machine.
+static void FollowOther(Camera& camera)
+{
+    if (!firstCameraAlone && (camera.IsMounted() || camera.keptMode >= 0) && !ShowFall(camera) &&
+        camera.keptMode >= 0)
+        Show(camera, std::exchange(camera.keptMode, -1));
+}
+
 /// The race is over for the player: the leader is shown, or the track while others qualify.
 static void ShowFinish(Camera& camera)
 {
@@ -91,12 +109,9 @@ static void FollowPlayer(Camera& camera)
     const bool looksBack = controls.buttons & ButtonGlanceBack;
     const auto fromBike = [](int mode)
     { return mode == CameraCockpit || mode == CameraLeaned || mode == CameraFrontWheel; };
-    if (bike.pose.crashTimer > raceBikeTweaks.crashCameraDelay)
-    {
-        if (camera.mode != CameraCrash)
-            ShowForNow(camera, CameraCrash);
-    }
-    else if (looksBack)
+    if (ShowFall(camera))
+        return;
+    if (looksBack)
     {
         const int back = fromBike(camera.mode) || fromBike(camera.keptMode) ? CameraRearWheel : CameraRear;
         if (camera.mode != back && (camera.keptMode >= 0 || controls.pressed & ButtonGlanceBack))
@@ -176,15 +191,17 @@ void ChooseViews()
             cameras[0].director.nextBike = bike->index; // where something happens
     for (Camera& camera : cameras)
     {
-        if (!camera.target || !camera.target->IsHere() || race->replay.isPlaying)
+        if (!camera.target || race->replay.isPlaying)
             continue;
-        const bool isSpecial = camera.mode == CameraOrvel || camera.mode == CameraCrash || camera.IsMounted();
-        if (!camera.target->HasFinished())
+        if (!camera.target->IsHere())
+            FollowOther(camera);
+        else if (!camera.target->HasFinished())
         {
             if (step >= StartStep::Lights && !race->handsOff)
                 FollowPlayer(camera);
         }
-        else if (!isSpecial && !camera.target->wantsRecovery && !firstCameraAlone)
+        else if (camera.mode != CameraOrvel && !camera.target->wantsRecovery && !firstCameraAlone &&
+                 !ShowFall(camera) && !camera.IsMounted())
             ShowFinish(camera);
     }
 }
