@@ -499,7 +499,7 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
     StartRace("lemans_2004", 2);
     Camera& camera = cameras[0];
     const GPBike& body = camera.target->physics->body;
-    while (body.speed < 50)
+    while (body.speed < 72)
         Tick(*race);
     camera.target->physics->body.RequestCrash(CrashKind::Hit);
     for (int i = 0; i < 300; ++i)
@@ -510,11 +510,47 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
         race->Conclude();
         const Vector3 way = Vec3Normalise(camera.focus - camera.position);
         EXPECT_LT(Vec3Length(way - camera.forward), 0.5f * std::tan(camera.fov / 2)) << "out of the picture";
+        if (!camera.crash.onBike)
+        {
+            EXPECT_LT(std::fabs(InPicture(camera, camera.target->rider->Hips()).x), 0.6f)
+                << "behind the rider";
+        }
         if (Vec3Length(camera.target->pose.frameMove) < 0.02f)
         {
             EXPECT_LT(Vec3Length(camera.forwardDelta), 0.01f) << "trembles before what lies still";
         }
     }
+}
+
+/// The first moments, before the view changes.
+TEST_F(Cameras, WhoFallsAtFullSpeedStaysInThePicture)
+{
+    StartRace("lemans_2004", 8);
+    cameras.assign(race->bikes.size(), {});
+    for (size_t i = 0; i < cameras.size(); ++i)
+    {
+        cameras[i].target = race->bikes[i].get();
+        cameras[i].SetMode(CameraChase);
+    }
+    std::set<const Camera*> falls;
+    for (int tick = 0; tick < 60 * 60; ++tick)
+    {
+        race->Advance();
+        UpdateCameras();
+        for (const Camera& camera : cameras)
+        {
+            if (GPBike& body = camera.target->physics->body; body.speed > 74 && falls.insert(&camera).second)
+                body.RequestCrash(CrashKind::Hit);
+            if (const int ticks = camera.target->pose.crashTimer; ticks > 0 && ticks < 25)
+            {
+                const Vector3 rider = InPicture(camera, camera.target->rider->Hips());
+                EXPECT_GT(rider.z, 0) << ticks;
+                EXPECT_LT(std::hypot(rider.x, rider.y), 0.8f) << ticks;
+            }
+        }
+        race->Conclude();
+    }
+    EXPECT_GT(falls.size(), 4u);
 }
 
 TEST_F(Cameras, PlayersShareTheScreen)

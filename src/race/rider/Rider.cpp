@@ -78,10 +78,15 @@ void Rider::PoseBones()
         });
 }
 
+Vector3 Rider::Hips() const
+{
+    return Vec3TransformByMatrix(pose.RootPosition(), frame);
+}
+
 static void FollowPosition(Rider& rider)
 {
     constexpr float farSquared = 50;
-    const Vector3 hips = Vec3TransformByMatrix(rider.pose.RootPosition(), rider.frame);
+    const Vector3 hips = rider.Hips();
     const Vector3 way = hips - rider.position;
     rider.position = Dot(way, way) >= farSquared ? hips : rider.position + way * 0.2f;
 }

@@ -52,12 +52,14 @@ struct Rider
     void Forget();
     /// Brings the bones' matrices up to date. On a bike only a picture needs them.
     void PoseBones();
+    /// In the world.
+    Vector3 Hips() const;
 
     RaceBike& bike;
     RiderAssets& assets;
     AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned, after PoseBones()
     Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
-    Vector3 position;   ///< smooth, for cameras
+    Vector3 position;   ///< of his hips, smooth: a few ticks behind, which is metres at full speed
     Vector3 move;       ///< of the last tick
     Vector3 road;       ///< smooth, its normal in the world
     RiderTouch contact; ///< the hardest of this tick: dust, sparks

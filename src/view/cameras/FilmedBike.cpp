@@ -12,7 +12,7 @@ FilmedBike::FilmedBike(const RaceBike& bike)
       up(bike.pose.up),
       move(bike.pose.frameMove),
       speed(Vec3Length(bike.pose.frameMove)),
-      rider(bike.rider ? bike.rider->position : bike.physics->body.position),
+      rider(bike.rider ? bike.rider->Hips() : bike.physics->body.position),
       crashTimer(bike.pose.crashTimer)
 {
 }
