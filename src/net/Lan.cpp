@@ -40,7 +40,7 @@ static std::array<uint8_t, 3> MakeCall(uint8_t type)
 
 void LanSearch::Begin()
 {
-    pollsLeft = 60;
+    pollsLeft = polls;
     hasAnswers = false;
 }
 
@@ -48,10 +48,16 @@ void LanSearch::Poll(Wire& wire)
 {
     if (!IsRunning())
         return;
+    const bool hasCalled = pollsLeft < polls; // else these are late answers to the last search
+    for (const Line line : {Line::Game, Line::Find})
+        wire.ReceiveAll(line,
+                        [&](auto datagram, const auto& from)
+                        {
+                            if (hasCalled)
+                                Read(datagram, from);
+                        });
     if (pollsLeft % 15 == 0)
         wire.Broadcast(MakeCall(Find));
-    for (const Line line : {Line::Game, Line::Find})
-        wire.ReceiveAll(line, [&](auto datagram, const auto& from) { Read(datagram, from); });
     if (--pollsLeft == 0 && !hasAnswers)
         found.clear();
 }

@@ -32,6 +32,8 @@ public:
     std::vector<FoundSession> found;
 
 private:
+    static constexpr int polls = 60;
+
     void Read(std::span<const uint8_t> datagram, const platform::UdpAddress& from);
 
     int pollsLeft = 0;

@@ -208,12 +208,16 @@ TEST(Sessions, HostsAreFoundAndAsked)
     LanSearch search;
     LanQuestion question;
     Wire& wire = party.machines[1]->wire;
-    search.Begin();
-    for (int i = 0; i < 60; ++i)
+    const auto find = [&]
     {
-        party.Run(1);
-        search.Poll(wire);
-    }
+        search.Begin();
+        while (search.IsRunning())
+        {
+            party.Run(1);
+            search.Poll(wire);
+        }
+    };
+    find();
     ASSERT_EQ(search.found.size(), 2u);
     const FoundSession& found = search.found[search.found[0].ip == IpOf(2) ? 0 : 1];
     EXPECT_EQ(found.host, "Player 2");
@@ -232,6 +236,11 @@ TEST(Sessions, HostsAreFoundAndAsked)
     while (question.IsRunning())
         question.Poll(wire);
     EXPECT_EQ(question.championship, int(LanQuestion::noAnswer));
+
+    AnswerFind(party[2], party.machines[2]->wire, {IpOf(1), findPort}); // to the last call, and late
+    party[2].Leave();
+    find();
+    EXPECT_EQ(search.found.size(), 1u) << "the other game is over";
 }
 
 TEST(Reports, QuestionsAboutAGameAreAnswered)
