@@ -171,11 +171,14 @@ void StuntScore::CountLap(RaceBike& bike)
 {
     Race& race = bike.race;
     const int lap = bike.cursor.highestLap;
-    if (lap == previousLap || lap <= 1 || race.announcedLap > bike.laps || !bike.entry.IsPerson())
+    if (lap == previousLap || lap <= 1 || race.announcedLap > bike.laps)
         return;
-    race.announcedLap = lap;
-    if (race.start.step < StartStep::PlayersFinished)
-        race.cues.push_back(Cue::Lap);
+    if (bike.entry.IsPerson())
+    {
+        race.announcedLap = lap;
+        if (race.start.step < StartStep::PlayersFinished)
+            race.cues.push_back(Cue::Lap);
+    }
     if (raceSettings.scoring != Scoring::Stunt || bike.HasFinished())
         return;
     int ticks = stuntSettings.lapSeconds[race.track.data.index] * Worth().timeLimitScale / 100 * 60;

@@ -134,6 +134,22 @@ TEST_F(Rules, WhoComesLateHasTimeForHisStunts)
     raceSettings.scoring = Scoring::Championship;
 }
 
+TEST_F(Rules, ANewLapBringsEverybodyNewTimeForStunts)
+{
+    raceSettings.scoring = Scoring::Stunt;
+    raceSettings.stunts.timeLimitScale = 100;
+    Race& race = StartRace(2, 2, GameMode::QuickRace, 0);
+    for (const auto& bike : race.bikes)
+    {
+        const int first = bike->times.timeLimit;
+        Place(*bike, 2, 10, 2);
+        bike->stunts.Update(*bike);
+        EXPECT_GT(bike->times.timeLimit, first) << bike->entry.IsPerson();
+    }
+    raceSettings.stunts.timeLimitScale = 0;
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, WhoFinishesKeepsThePlace)
 {
     Race& race = StartRace(2, 4);
