@@ -215,11 +215,12 @@ static void AskToJoinRace()
         Join,
         Stay
     };
-    session->call = Session::Call::None;
+    const bool rides = std::exchange(session->call, Session::Call::None) == Session::Call::Start;
     const std::string progress = DescribeProgress();
-    const std::string question = progress.empty()
-                                     ? LookupText(textRaceIsOn)
-                                     : FormatText("%(%s)s", progress, LookupText(textRaceIsOnAt));
+    std::string question = progress.empty() ? LookupText(textRaceIsOn)
+                                            : FormatText("%(%s)s", progress, LookupText(textRaceIsOnAt));
+    if (!rides)
+        question += FormatText(" %s", LookupText(textOnlyToWatch));
     ShowAlert(question, {LookupText(textJoinAnswer), LookupText(textStayAnswer)},
               [](int button)
               {
