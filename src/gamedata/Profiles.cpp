@@ -216,13 +216,14 @@ static void NameGuests(const std::vector<JoiningPlayer>& players)
         CopyText(guests[i]->record.name, guests.size() > 1 ? name + std::to_string(i + 1) : name);
 }
 
-/// Loads one profile after the other, since each may have a question for its player.
+/// Loads one profile after the other, since each may have a question for its player. The first player's comes last, so
+/// that his name is the first one next time.
 static void LoadProfiles(std::vector<JoiningPlayer> players, std::function<void(bool)> finished)
 {
     if (players.empty())
         return finished(true);
-    const JoiningPlayer player = players.front();
-    players.erase(players.begin());
+    const JoiningPlayer player = players.back();
+    players.pop_back();
     const auto goOn = [=] { LoadProfiles(players, finished); };
     if (IsProfileName(player.name))
         LoadPlayerProfile(GetPlayerProfile(player.pad), player.name, goOn);

@@ -201,7 +201,7 @@ TEST_F(Profiles, AreNotWrittenBeforeTheyAreLoaded)
     static std::function<void(int)> answer;
     AskPlayerHook = [](const std::string&, const std::vector<std::string>&, std::function<void(int)> answered)
     { answer = std::move(answered); };
-    const std::vector<JoiningPlayer> players = {{0, "Ann"}, {1, "Bob"}};
+    const std::vector<JoiningPlayer> players = {{1, "Bob"}, {0, "Ann"}}; // the last one is loaded first
     int finished = 0;
     SignInPlayerProfiles(players, SignInRule::AnyNumber, [&](bool) { ++finished; });
     GetPlayerProfile(1).record.rumble = 9;
@@ -221,6 +221,17 @@ TEST_F(Profiles, AreNotWrittenBeforeTheyAreLoaded)
     answer(1);
     EXPECT_EQ(finished, 1);
     EXPECT_TRUE(GetPlayerProfile(0).Folder().empty());
+}
+
+TEST_F(Profiles, OfFriendsStandInTheOrderOfThePlayers)
+{
+    CreateProfile("Ann");
+    CreateProfile("Bob");
+    for (int evening = 0; evening < 2; ++evening)
+    {
+        EXPECT_TRUE(SignIn({{0, "Ann"}, {1, "Bob"}}, SignInRule::SeveralPlayers));
+        EXPECT_EQ(FindSavedProfiles().names, (std::vector<std::string>{"Ann", "Bob"}));
+    }
 }
 
 TEST_F(Profiles, AreSafeWithoutLoading)
