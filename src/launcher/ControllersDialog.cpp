@@ -54,8 +54,11 @@ PressDialog::PressDialog(const DeviceId& device, Action action)
     : Dialog(420, 190, ActionText(action)), device(device), action(action)
 {
     AddLabel({margin, titleHeight, 420 - 2 * margin, 40}, LauncherText(Text::PressControl));
-    AddButton({420 - margin - buttonWidth, 190 - margin - buttonHeight, buttonWidth, buttonHeight},
-              LauncherText(Text::Cancel), [this] { Close(false); });
+    PushButton& cancel =
+        AddButton({420 - margin - buttonWidth, 190 - margin - buttonHeight, buttonWidth, buttonHeight},
+                  LauncherText(Text::Cancel), [this] { Close(false); });
+    if (KindOf(device) == DeviceKind::Keyboard)
+        cancel.clear_visible_focus(); // it would take Space and Enter
     FollowDevices();
     ReadDevice(device, before); // presses from before don't count
     ReadDevice(device, before);

@@ -156,6 +156,10 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
         Pressing(XK_F4),
         Clicking(Text::SkipSong),
         Pressing(XK_y),
+        Clicking(Text::ShiftDown),
+        Pressing(XK_space),
+        Clicking(Text::RearBrake),
+        Pressing(XK_Return),
         Clicking(Text::ShiftUp),
         Clicking(Text::Cancel),
         [&]
@@ -184,6 +188,8 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
     const ControlMap keys = maps.Get(MapUserName(0), KeyboardId), pedals = maps.Get(MapUserName(1), id);
     EXPECT_EQ(keys[Action::Pause], KeyF4);
     EXPECT_EQ(keys[Action::SkipSong], KeyY);
+    EXPECT_EQ(keys[Action::ShiftDown], KeySpace);
+    EXPECT_EQ(keys[Action::BackBrake], KeyReturn);
     EXPECT_EQ(keys[Action::ShiftUp], KeyS);
     EXPECT_EQ(pedals[Action::BackBrakeAxis], JoystickAxis + 3 + 2);
     EXPECT_EQ(maps.Get(MapUserName(0), MouseId)[Action::MouseSteer], MouseY);
