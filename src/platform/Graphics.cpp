@@ -6,6 +6,7 @@
 #include "platform/Window.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <unordered_map>
 
@@ -57,7 +58,9 @@ struct Memory
     bool targetBound = false;
     Rectangle viewport;
     bool drawsInSoftware = false;
-    int cornersWaiting = 0; ///< drawn since the driver was last told to begin
+    int cornersWaiting = 0;            ///< drawn since the driver was last told to begin
+    std::array<GLsync, 1024> fences{}; ///< the last ones, see HoldFence()
+    size_t fenceCount = 0;
 };
 
 static Memory& Memo()
@@ -108,8 +111,21 @@ void CloseContext()
 
 // Targets
 
+/// Without a card, Mesa may free the fence of what was drawn while one of its threads still unlocks it. That spoils what
+/// lies there next, and the game crashes, most likely on a busy machine. So the fences of the last pictures are held.
+static void HoldFence()
+{
+    Memory& memo = Memo();
+    if (!memo.drawsInSoftware)
+        return;
+    GLsync& fence = memo.fences[memo.fenceCount++ % memo.fences.size()];
+    glDeleteSync(fence);
+    fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
 GLuint GetFramebuffer(const Surface* colour, const Surface* depth)
 {
+    HoldFence(); // of the last target: binding another one ends its picture
     Memory& memo = Memo();
     const Pair wanted{colour ? SurfaceAccess::Serial(*colour) : 0, depth ? SurfaceAccess::Serial(*depth) : 0};
     for (const Pair& pair : memo.framebuffers)
@@ -483,6 +499,7 @@ static void KeepCoresBusy(int corners)
         return;
     memo.cornersWaiting = 0;
     Send(glFlush);
+    HoldFence();
 }
 
 void Draw(const DrawCall& call)
@@ -626,6 +643,7 @@ bool ShowPicture(float aspect)
     glBlitFramebuffer(0, 0, width, height, fit.x, fit.y + fit.height, fit.x + fit.width, fit.y,
                       GL_COLOR_BUFFER_BIT,
                       fit.width == width && fit.height == height ? GL_NEAREST : GL_LINEAR);
+    HoldFence();
     SDL_GL_SwapWindow(SdlWindow());
     return true;
 }
