@@ -103,7 +103,6 @@ void ShowLobbyOptions()
                 items.push_back({.text = LookupText(option.text), .disabled = !option.follow});
             const auto page = std::make_shared<MenuWithRider>(LookupText(textLobbyOptions), std::move(items));
             page->whose = &GetPlayerProfile(pad);
-            page->championship = session->championship;
             if (ActivePlayers().size() > 1)
                 page->subtitle = GetPlayerProfile(pad).record.name;
             GoToScreen(

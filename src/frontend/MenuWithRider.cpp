@@ -3,6 +3,7 @@
 #include "core/GameState.h"
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSetup.h"
+#include "net/NetGame.h"
 
 #include <algorithm>
 
@@ -17,6 +18,8 @@ RiderChoice MenuWithRider::StagedRider() const
     const ProfileRecord& record = player.record;
     if (championship >= 0)
         return player.ChoiceForClass(championship);
+    if (session)
+        return player.ChoiceForClass(session->championship);
     const bool isTimeTrial = frontendGameType == FrontendGameType::TimeTrial;
     return player.ChoiceForClass((isTimeTrial ? record.timeTrial : record.quickRace).championship);
 }

@@ -28,7 +28,7 @@ public:
     using MenuScreen::MenuScreen;
 
     PlayerProfile* whose = nullptr; ///< null: the first player
-    int championship = -1;          ///< of his bike; -1: of the race that is being chosen, or was chosen last
+    int championship = -1;          ///< of his bike; -1: of the session, else of the race chosen last
     std::string whyLocked;          ///< stands below the rows when one of them has a padlock
 
     RiderChoice StagedRider() const override;

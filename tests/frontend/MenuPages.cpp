@@ -351,6 +351,14 @@ TEST_F(MenuPages, WhoHasJustJoinedReadsNoRulesButTheHosts)
     session = nullptr;
 }
 
+TEST_F(MenuPages, OfASessionShowItsOwnBike)
+{
+    HostSession(Session::Kind::SplitScreen, 1);
+    EXPECT_NE(player.record.quickRace.championship, 1u);
+    EXPECT_EQ(MenuWithRider("", {}).StagedRider().bikeModel, player.ChoiceForClass(1).bikeModel);
+    LeaveSession();
+}
+
 TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
 {
     SetGameStateFlags(InFrontend);
