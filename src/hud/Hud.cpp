@@ -101,7 +101,7 @@ static int GapTo(const RaceBike& ahead, const RaceBike& behind)
 static const RaceBike* FindRival(const RaceBike& bike, int step)
 {
     for (int i = bike.position + step; i >= 0 && i < int(race->order.size()); i += step)
-        if (const RaceBike* const rival = race->order[size_t(i)]; TakesPart(*rival))
+        if (const RaceBike* const rival = race->order[size_t(i)]; rival->TakesPart())
             return rival->HasFinished() ? nullptr : rival;
     return nullptr;
 }
@@ -315,7 +315,7 @@ static std::vector<MapRider> RidersOnMap(const RaceBike* only)
 {
     std::vector<MapRider> riders;
     for (const RaceBike* const bike : race->order)
-        if (TakesPart(*bike) && bike->cursor.point >= 0)
+        if (bike->TakesPart() && bike->cursor.point >= 0)
         {
             const auto view = std::ranges::find(watched, bike, &WatchedBike::bike);
             const bool isMarked = view != watched.end() && (!only || bike == only);

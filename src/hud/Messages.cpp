@@ -122,14 +122,13 @@ static void TellLeader()
 
 static void TellFastestLap()
 {
-    const auto isGhost = [](const RaceBike& bike) { return bike.entry.rider == BikeEntry::Rider::Ghost; };
     for (const auto& bike : race->bikes)
     {
-        if (!bike->crossedLine || bike->cursor.highestLap < 2 || isGhost(*bike))
+        if (!bike->crossedLine || bike->cursor.highestLap < 2 || bike->entry.IsGhost())
             continue;
         // Other machines tell exact times of their riders, also of laps that nobody has seen here.
         for (const auto& other : race->bikes)
-            if (!other->crossedLine && !isGhost(*other))
+            if (!other->crossedLine && !other->entry.IsGhost())
                 before.fastestLap = std::min(before.fastestLap, other->times.bestLap);
         if (bike->times.lastLap >= before.fastestLap)
             continue;

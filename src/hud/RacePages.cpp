@@ -80,7 +80,7 @@ protected:
     {
         std::vector<const RaceBike*> bikes;
         for (const auto& bike : race->bikes)
-            if (bike->entry.rider != BikeEntry::Rider::Ghost && !bike->absent)
+            if (bike->TakesPart())
                 bikes.push_back(bike.get());
         std::stable_sort(bikes.begin(), bikes.end(),
                          [](const RaceBike* a, const RaceBike* b)

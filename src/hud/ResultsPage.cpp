@@ -42,7 +42,7 @@ static const RaceBike* FindQuickest()
 {
     const RaceBike* quickest = nullptr;
     for (const auto& bike : race->bikes)
-        if (HasTime(*bike) && bike->entry.rider != BikeEntry::Rider::Ghost &&
+        if (HasTime(*bike) && !bike->entry.IsGhost() &&
             (!quickest || bike->times.bestLapInRace < quickest->times.bestLapInRace))
             quickest = bike.get();
     return quickest;
@@ -89,8 +89,7 @@ static std::vector<RiderRow> ListResults()
     }
     if (raceSettings.scoring == Scoring::Championship)
         for (const RaceBike* const bike : race->order)
-            if (std::find(listed.begin(), listed.end(), bike) == listed.end() && !bike->absent &&
-                bike->entry.rider != BikeEntry::Rider::Ghost)
+            if (bike->TakesPart() && std::find(listed.begin(), listed.end(), bike) == listed.end())
             {
                 const int place = PlaceInRace(*bike);
                 rows.insert(rows.begin() + std::min(place, int(rows.size())),
@@ -256,11 +255,8 @@ protected:
     {
         // Who reads this page is off the road meanwhile, but belongs to the table.
         std::vector<RaceBike*> bikes = OrderByBestLap(*race);
-        std::erase_if(bikes,
-                      [](const RaceBike* bike) {
-                          return bike->entry.rider == BikeEntry::Rider::Ghost ||
-                                 (bike->absent && !IsPlayedHere(*bike));
-                      });
+        std::erase_if(bikes, [](const RaceBike* bike)
+                      { return bike->entry.IsGhost() || (bike->absent && !IsPlayedHere(*bike)); });
         std::ranges::stable_partition(bikes, [](const RaceBike* bike) { return HasTime(*bike); });
         const RaceBike* const quickest = FindQuickest();
         std::vector<RiderRow> rows;

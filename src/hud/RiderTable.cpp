@@ -54,14 +54,9 @@ std::string DescribeLap(const RaceBike& bike)
                : FormatText("%(%d)s", lap, LookupText(textLap));
 }
 
-bool TakesPart(const RaceBike& bike)
-{
-    return !bike.absent && bike.entry.rider != BikeEntry::Rider::Ghost;
-}
-
 bool HasPlace(const RaceBike& bike)
 {
-    return TakesPart(bike) && (PointsInRace(bike) < 0 || StandsInTable(bike));
+    return bike.TakesPart() && (PointsInRace(bike) < 0 || StandsInTable(bike));
 }
 
 int CountPlaces(const Race& race)

@@ -20,8 +20,6 @@ struct Race;
 std::string LapText(uint32_t ticks);
 /// The lap that a rider is in, and of how many if that is known.
 std::string DescribeLap(const RaceBike& bike);
-/// Neither a ghost nor away.
-bool TakesPart(const RaceBike& bike);
 /// Computer riders earn no points: where those count, they have no place.
 bool HasPlace(const RaceBike& bike);
 int CountPlaces(const Race& race);

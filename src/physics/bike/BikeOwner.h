@@ -50,6 +50,7 @@ struct BikeEntry
     bool IsPerson() const { return rider == Rider::Human || rider == Rider::HumanNet; }
     bool IsComputer() const { return rider == Rider::Computer || rider == Rider::ComputerNet; }
     bool IsRemote() const { return rider == Rider::HumanNet || rider == Rider::ComputerNet; }
+    bool IsGhost() const { return rider == Rider::Ghost; }
 };
 
 /// What a rider does in one tick.

@@ -33,7 +33,7 @@ std::unique_ptr<BikePhysics> CreateBikePhysObj(BikeOwner& owner)
 {
     LoadGenericBikeParams("cache|", owner);
     auto bike = std::make_unique<BikePhysics>(owner);
-    if (owner.entry.rider == BikeEntry::Rider::Ghost)
+    if (owner.entry.IsGhost())
         physicsWorld.secondaryObjects.Add(bike->physObj);
     else
         physicsWorld.movableObjects.Add(bike->physObj);

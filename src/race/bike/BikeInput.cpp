@@ -79,7 +79,7 @@ void UpdateControls(RaceBike& bike)
     Race& race = bike.race;
     Input& controls = bike.controls;
     const bool isPlayer = bike.IsHere() && !race.replay.isPlaying;
-    const bool isRecorded = bike.entry.rider == BikeEntry::Rider::Ghost;
+    const bool isRecorded = bike.entry.IsGhost();
     if (!isRecorded && !(bike.IsHere() && race.replay.isPlaying))
         bike.previousControls = controls;
     if (isRecorded && !bike.isLive && !bike.isGuide)

@@ -99,7 +99,7 @@ void LapTimes::EndSector(RaceBike& bike)
     if (sectorTime < best.second)
     {
         result = BestOfAll;
-        if (lastSector >= 0 && !bike.lapExcluded && bike.entry.rider != BikeEntry::Rider::Ghost)
+        if (lastSector >= 0 && !bike.lapExcluded && !bike.entry.IsGhost())
             best = {bike.index, sectorTime};
     }
 

@@ -147,7 +147,7 @@ bool RaceBike::UpdatePresence()
 {
     bool frozen = held;
     absent = skipped;
-    if (entry.rider == BikeEntry::Rider::Ghost && !isGuide)
+    if (entry.IsGhost() && !isGuide)
     {
         frozen |= !isLive || ActivePlayers().empty();
         absent |= !isLive;

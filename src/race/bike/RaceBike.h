@@ -44,6 +44,8 @@ public:
 
     /// Ridden by a player of this machine.
     bool IsHere() const { return entry.rider == BikeEntry::Rider::Human; }
+    /// Neither a ghost nor absent.
+    bool TakesPart() const { return !absent && !entry.IsGhost(); }
     bool HasFinished() const { return cursor.highestLap > laps; }
     bool IsReversing() const { return physics->body.gearbox.shiftRequest == ShiftRequest::Reverse; }
     /// Goes backwards because the brake is held rather than to stop.

@@ -172,7 +172,7 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn)
     bike.cursor.Locate(race.track, bike.pose.position, false, !bike.entry.IsComputer());
     if (!bike.cursor.ReadReplay(stream, race.track))
         return false;
-    if (bike.entry.rider == BikeEntry::Rider::Ghost)
+    if (bike.entry.IsGhost())
     {
         bike.cursor.lap = race.bikes.front()->cursor.lap;
         bike.cursor.highestLap = race.bikes.front()->cursor.highestLap;

@@ -36,7 +36,7 @@ Rider::Rider(RaceBike& bike, RiderAssets& assets)
       physObj(&skin)
 {
     physObj.enabled = false;
-    if (bike.entry.rider == BikeEntry::Rider::Ghost)
+    if (bike.entry.IsGhost())
         physicsWorld.secondaryObjects.Add(physObj);
     else
         physicsWorld.movableObjects.Add(physObj);

@@ -166,13 +166,12 @@ float GetRearLightLevel(const RaceBike& bike)
 
 bool IsSeeThrough(const RaceBike& bike)
 {
-    return bike.data.ghosted || bike.entry.rider == BikeEntry::Rider::Ghost || bike.awayFade > 0 ||
-           GetLensFade(bike) > 0;
+    return bike.data.ghosted || bike.entry.IsGhost() || bike.awayFade > 0 || GetLensFade(bike) > 0;
 }
 
 float GetOpacity(const RaceBike& bike)
 {
-    const float own = bike.entry.rider == BikeEntry::Rider::Ghost ? 160 : 255 - bike.awayFade;
+    const float own = bike.entry.IsGhost() ? 160 : 255 - bike.awayFade;
     return std::min(own, float(255 - GetLensFade(bike)));
 }
 
@@ -183,7 +182,7 @@ int WeatherNumber()
 
 static LitObject LightOf(const RaceBike& bike, const DetailRecord& record)
 {
-    const bool isGhost = bike.entry.rider == BikeEntry::Rider::Ghost;
+    const bool isGhost = bike.entry.IsGhost();
     const float worn = GetShadowFade(record, bikeView.damagedDistance, float(bikeView.maxDamaged));
     return {.position = bike.pose.position,
             .fullBright = isGhost,

@@ -340,8 +340,7 @@ float Camera::MeasureSpray() const
     float most = 0;
     for (const auto& bike : race->bikes)
     {
-        if (bike->absent || bike->entry.ghosted || bike->entry.rider == BikeEntry::Rider::Ghost ||
-            (IsBehindBike() && bike.get() == target))
+        if (!bike->TakesPart() || bike->entry.ghosted || (IsBehindBike() && bike.get() == target))
             continue;
         most = std::max(most, SprayOf(*bike, *this));
         if (raceSettings.mode == GameMode::TimeTrial)

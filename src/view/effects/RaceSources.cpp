@@ -66,7 +66,7 @@ static void FillBike(const RaceBike& bike, EffectBike& effect)
     const GPBike& body = bike.physics->body;
     const BikePose& pose = bike.pose;
     effect.index = bike.index;
-    effect.isGhost = effect.hasNoEffects = bike.entry.rider == BikeEntry::Rider::Ghost;
+    effect.isGhost = effect.hasNoEffects = bike.entry.IsGhost();
     effect.position = pose.position;
     effect.forward = pose.heading;
     effect.up = pose.up;
@@ -97,7 +97,7 @@ static void FillRider(const Rider& rider, EffectRider& effect)
     effect.move = rider.move;
     effect.body = {contact.touches, contact.surface, contact.point, contact.normal};
     effect.slide = contact.touches ? contact.strength : 0;
-    effect.hasNoEffects = rider.bike.entry.rider == BikeEntry::Rider::Ghost;
+    effect.hasNoEffects = rider.bike.entry.IsGhost();
 }
 
 /// Distance to the nearest camera that may show a place; what is well outside of all pictures has none.

@@ -428,8 +428,7 @@ void UpdateHeardBikes(const Race& race)
 {
     std::vector<Listened> all;
     for (const auto& bike : race.bikes)
-        if (const Listened heard = FindViewer(*bike);
-            heard.viewer && !bike->absent && bike->entry.rider != BikeEntry::Rider::Ghost)
+        if (const Listened heard = FindViewer(*bike); heard.viewer && bike->TakesPart())
             all.push_back(heard);
     std::stable_sort(all.begin(), all.end(),
                      [](const Listened& a, const Listened& b) { return a.distance < b.distance; });
