@@ -52,14 +52,6 @@ static void LetComputerRide(RaceBike& bike)
         bike.wantsRecovery = true;
 }
 
-/// The computer rides on for a player who has finished, who can still pause.
-static void RideForPlayer(RaceBike& bike)
-{
-    LetComputerRide(bike);
-    if (const int player = bike.data.LocalPlayer(); player >= 0)
-        bike.controls.pressed |= PlayerInputs[size_t(player)].pressed & (ButtonPause | ButtonStart);
-}
-
 /// Before the race runs nobody steers or shifts, and the throttle is free only under the lights.
 static void HoldBack(StartStep step, Input& controls)
 {
@@ -86,10 +78,9 @@ void UpdateControls(RaceBike& bike)
         controls.Clear();
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
-    if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide))
+    if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide ||
+                    (isPlayer && bike.HasFinished()))) // the computer rides on for who has finished
         LetComputerRide(bike);
-    else if (!brakes && isPlayer && bike.HasFinished())
-        RideForPlayer(bike);
     else
     {
         if (brakes)
