@@ -303,8 +303,7 @@ int32_t GameRace::Result(int rider) const
     if (scoring == Scoring::Stunt)
         return bike->stunts.total;
     // Who takes over the bike of somebody who has left has seen it finish a little sooner or later.
-    return int32_t(
-        ResolveNetworkScore(*bike, (bike->times.race & 0x1FFFFFFF) | uint32_t(bike->times.lapsDown) << 29));
+    return int32_t(FinishWord(*bike));
 }
 
 void GameRace::TakeResult(int rider, int32_t result)
@@ -316,10 +315,9 @@ void GameRace::TakeResult(int rider, int32_t result)
     // Our copy crosses the line at about the same time, unless we have come too late to see that.
     constexpr int patience = 300;
     if (raceSettings.scoring == Scoring::Championship && result >= 0 && !bike->HasFinished() &&
-        race->clock > (result & 0x1FFFFFFF) + patience)
+        race->clock > TicksOf(uint32_t(result)) + patience)
     {
-        const int lapsDown = result >> 29;
-        bike->laps = std::min(bike->laps, raceSettings.numLaps - lapsDown);
+        bike->laps = std::min(bike->laps, raceSettings.numLaps - LapsDownOf(uint32_t(result)));
         bike->cursor.highestLap = bike->laps + 1;
     }
 }

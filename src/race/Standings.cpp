@@ -143,7 +143,8 @@ void UpdatePositions(Race& race)
 
 // The table at the end
 
-uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
+/// What a session says of a bike, or the own count.
+static uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
 {
     return bike.race.isShared && bike.hostResult >= 0 ? uint32_t(bike.hostResult) : own;
 }
@@ -157,17 +158,16 @@ int PointsInRace(const RaceBike& bike)
     return int(ResolveNetworkScore(bike, uint32_t(own)));
 }
 
-/// Time and laps behind in one number that can be compared, as sessions exchange it.
-static uint32_t FinishWord(const RaceBike& bike)
+uint32_t FinishWord(const RaceBike& bike)
 {
     return ResolveNetworkScore(bike, (bike.times.race & 0x1FFFFFFF) | uint32_t(bike.times.lapsDown) << 29);
 }
 
-static int TicksOf(uint32_t finishWord)
+int TicksOf(uint32_t finishWord)
 {
     return int(finishWord & 0x1FFFFFFF);
 }
-static int LapsDownOf(uint32_t finishWord)
+int LapsDownOf(uint32_t finishWord)
 {
     return int(finishWord >> 29 & 3);
 }
@@ -300,7 +300,7 @@ void RecordRace(const Race& race, bool wasQuit)
         const LapTimes& times = bike->times;
         outcomes.push_back({.entry = &bike->data,
                             .finished = bike->HasFinished(),
-                            .finishTicks = int(times.race & 0x1FFFFFFF),
+                            .finishTicks = TicksOf(times.race),
                             .lapsBehind = times.lapsDown,
                             .bestLap = times.bestLap > INT_MAX ? -1 : int(times.bestLap)});
     }

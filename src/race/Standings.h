@@ -14,8 +14,10 @@ void UpdatePositions(Race& race);
 int PlaceInRace(const RaceBike& bike);
 /// The bikes by their best laps.
 std::vector<RaceBike*> OrderByBestLap(const Race& race);
-/// What a session says of a bike, or the own count.
-uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own);
+/// Time and laps behind in one number that can be compared, as sessions exchange it.
+uint32_t FinishWord(const RaceBike& bike);
+int TicksOf(uint32_t finishWord);
+int LapsDownOf(uint32_t finishWord);
 /// What a rider has reached by stunts or in a game of tag; -1 in other races.
 int PointsInRace(const RaceBike& bike);
 
