@@ -66,6 +66,18 @@ struct Party
                 machines[guest]->session.Poll(machines[guest]->state);
         }
     }
+    /// The host begins a race, and goes there.
+    void Call()
+    {
+        machines[0]->session.StartRace();
+        machines[0]->state = PeerState::EntersRace;
+    }
+    /// From the race to the lobby.
+    void GoBack(int machine)
+    {
+        machines[size_t(machine)]->session.LeaveRace();
+        machines[size_t(machine)]->state = PeerState::Lobby;
+    }
     Session& operator[](int machine) { return machines[size_t(machine)]->session; }
 
     MemoryNetwork network;

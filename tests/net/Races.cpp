@@ -71,8 +71,7 @@ TEST_P(FullRaces, AllMachinesAgreeOverAPoorLine)
         ASSERT_TRUE(party[i].active) << i;
         EXPECT_EQ(ResultsAt(party[i]), ResultsAt(party[0])) << i;
         EXPECT_EQ(std::ranges::count(ResultsAt(party[i]), -1), 0) << i;
-        party.machines[size_t(i)]->state = PeerState::Lobby;
-        party[i].LeaveRace();
+        party.GoBack(i);
     }
     party.Run(600);
     uint32_t all = 0;
@@ -90,9 +89,7 @@ TEST_P(FullRaces, AllMachinesAgreeOverAPoorLine)
 TEST_F(SessionRaces, TheBikesOfWhoVanishesRideOn)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(600);
     const uint16_t lost = party[2].here->id;
     party.machines.pop_back();
@@ -113,9 +110,7 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
     SessionOptions& options = party.machines[0]->options;
     options.grid = SessionOptions::Qualified;
     options.qualifyingLeg = 1;
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     std::vector<uint16_t> players;
     for (const NetRider& rider : party[0].riders)
         players.push_back(rider.player);
@@ -125,11 +120,8 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
         for (int i = 0; i < 3; ++i)
             race->bikes[size_t(i)].result = 5000 - 100 * i; // the last one is the fastest
     party.Ride(300);
-    for (const auto& machine : party.machines)
-    {
-        machine->state = PeerState::Lobby;
-        machine->session.LeaveRace();
-    }
+    for (int i = 0; i < 3; ++i)
+        party.GoBack(i);
     party.Run(200);
     for (const uint16_t player : players)
         EXPECT_EQ(party[0].FindPlayer(player)->points, 0u) << "only its race gives some";
@@ -147,9 +139,7 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
 TEST_F(SessionRaces, ALateGuestIsAsked)
 {
     RaceParty party(1);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(300);
     party.machines.push_back(std::make_unique<Machine>(party.network, 2));
     party.Join(2);
@@ -164,8 +154,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
     party.JoinAll();
     party.Run(400);
     party.machines[2]->state = PeerState::Menus;
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party.Run(100);
     party[2].Answer(false);
     party.Run(100);
@@ -184,8 +173,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
     for (const auto& machine : party.machines)
         machine->state = PeerState::Lobby;
     party.Run(5);
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party.Run(100);
     EXPECT_EQ(party[2].call, Session::Call::Start) << "the next one counts on him again";
     EXPECT_TRUE(party[0].Rides(*party[0].FindPeer(party[2].here->id)));
@@ -194,15 +182,12 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
 TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     const auto leave = [&](int machine)
     {
         party.machines[size_t(machine)]->state = PeerState::Loading;
         party.Run(100);
-        party[machine].LeaveRace();
-        party.machines[size_t(machine)]->state = PeerState::Lobby;
+        party.GoBack(machine);
         party.Run(100);
     };
     for (const auto& machine : party.machines)
@@ -214,8 +199,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
     EXPECT_TRUE(party[2].HasDeclined()) << "he may come back";
 
     leave(0);
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party.Run(100);
     EXPECT_TRUE(party[1].mustLeaveRace);
     leave(1);
@@ -225,19 +209,14 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
 TEST_F(SessionRaces, WhoHasLeftWhileRidingMayComeBack)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(100);
     const std::vector<NetRider>& riders = party[0].riders;
     const auto finisher = std::ranges::find(riders, party[2].here->id, &NetRider::player) - riders.begin();
     party.races[2]->bikes[size_t(finisher)].result = 5000;
     party.Ride(100);
     for (const int machine : {1, 2})
-    {
-        party[machine].LeaveRace();
-        party.machines[size_t(machine)]->state = PeerState::Lobby;
-    }
+        party.GoBack(machine);
     party.Run(100);
     EXPECT_TRUE(party[1].HasDeclined());
     EXPECT_FALSE(party[2].HasDeclined()) << "he has finished";
@@ -248,12 +227,9 @@ TEST_F(SessionRaces, WhoHasLeftWhileRidingMayComeBack)
 TEST_F(SessionRaces, WhoComesBackBeginsOnTheGrid)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(100);
-    party[2].LeaveRace();
-    party.machines[2]->state = PeerState::Lobby;
+    party.GoBack(2);
     const uint16_t away = party[2].here->id;
     const auto own = std::ranges::find(party[0].riders, away, &NetRider::player) - party[0].riders.begin();
     party.Run(100);
@@ -278,15 +254,11 @@ TEST_F(SessionRaces, WhoComesBackBeginsOnTheGrid)
 TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(100);
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.Run(5);
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party.Run(100);
     for (const int guest : {1, 2})
     {
@@ -304,18 +276,14 @@ TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
 TEST_F(SessionRaces, WhoLoadsARaceWhenTheNextOneBeginsLeavesIt)
 {
     RaceParty party(1);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(100);
     party[1].LeaveRace();
     party.machines[1]->state = PeerState::EntersRace;
     party.Run(5);
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.Run(5);
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party.Run(200);
     party[1].EnterRace(*party.races[1]);
     party.machines[1]->state = PeerState::BeforeStart;
@@ -326,9 +294,7 @@ TEST_F(SessionRaces, WhoLoadsARaceWhenTheNextOneBeginsLeavesIt)
 TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
 {
     RaceParty party(3);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     for (const auto& machine : party.machines)
         machine->state = PeerState::BeforeStart;
     party.machines[3]->state = PeerState::Menus;
@@ -338,8 +304,7 @@ TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
     party.Run(100);
     EXPECT_EQ(party[1].FindMissingRiders().size(), 1u);
 
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.machines[0]->options.qualifyingLeg = 1; // of the next race
     party.Run(200);
     EXPECT_EQ(party[3].call, Session::Call::None) << "he would ride by the settings of the next race";
@@ -359,14 +324,11 @@ TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
 TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(600);
     const size_t first = party[1].here->id < party[2].here->id ? 1 : 2; // the others would go by his clock
     party.races[first]->clock = party.races[first]->hostClock = -120;
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.Ride(1200);
     EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 60);
 }
@@ -374,14 +336,11 @@ TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
 TEST_F(SessionRaces, WhoStillLoadsWhenTheHostLeavesDrivesHisShare)
 {
     RaceParty party(2);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.machines[0]->state = party.machines[1]->state = PeerState::BeforeStart;
     party.machines[2]->state = PeerState::EntersRace;
     party.Run(100);
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.Run(100);
     party.machines[2]->state = PeerState::BeforeStart;
     party.Run(100);
@@ -395,9 +354,7 @@ TEST_F(SessionRaces, WhoStillLoadsWhenTheHostLeavesDrivesHisShare)
 TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
 {
     RaceParty party(7);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     party.Ride(300);
     party.machines.push_back(std::make_unique<Machine>(party.network, 8));
     party.Join(8);
@@ -413,8 +370,7 @@ TEST_F(SessionRaces, NobodyIsCalledToOneWithoutRiders)
     Party party(1);
     party.JoinAll();
     party.Run(400);
-    party[0].StartRace();
-    party.machines[0]->state = PeerState::EntersRace;
+    party.Call();
     party[0].riders.clear();
     party[0].spectators = {party[1].here->id};
     party.Run(300);
@@ -427,9 +383,7 @@ TEST_F(SessionRaces, NobodyIsCalledToOneWithoutRiders)
 TEST_F(SessionRaces, KeepToTheirClassWhateverAPeerAsksFor)
 {
     RaceParty party(1);
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     session = &party[0];
     const struct
     {
@@ -569,8 +523,7 @@ TEST_F(SessionRaces, WhoTakesOverABikeSaysWhatItReaches)
     party.Ride(120);
     EXPECT_EQ(party[1].riders[own].result, 3);
 
-    party[0].LeaveRace();
-    party.machines[0]->state = PeerState::Lobby;
+    party.GoBack(0);
     party.races[1]->bikes[own].result = 2;
     party.Run(300);
     for (const auto& machine : party.machines)
@@ -643,9 +596,7 @@ TEST_F(SessionRaces, StrangersMoveNothingAndEndNothing)
 {
     RaceParty party(3);
     party.network.keepsHeard = true;
-    party.JoinAll();
-    party.Run(400);
-    ASSERT_TRUE(party.Start());
+    ASSERT_TRUE(party.Begin());
     Stranger stranger(party);
     for (int i = 0; i < raceLength / 10; ++i)
     {

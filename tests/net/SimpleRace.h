@@ -110,11 +110,17 @@ struct RaceParty : Party
 {
     using Party::Party;
 
+    /// All join, and the first race starts.
+    bool Begin()
+    {
+        JoinAll();
+        Run(400);
+        return Start();
+    }
     /// False when somebody doesn't hear of it.
     bool Start()
     {
-        machines[0]->session.StartRace();
-        machines[0]->state = PeerState::EntersRace;
+        Call();
         Run(300);
         races.clear();
         for (const auto& machine : machines)
