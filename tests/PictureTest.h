@@ -68,6 +68,16 @@ public:
     /// 0xAARRGGBB
     uint32_t Pixel(int x, int y) const { return pixels.at(size_t(y) * width + x); }
 
+    /// Those of a rectangle, the top row first.
+    std::vector<uint32_t> Pixels(int left, int top, int right, int bottom) const
+    {
+        std::vector<uint32_t> part;
+        for (int y = top; y < bottom; ++y)
+            for (int x = left; x < right; ++x)
+                part.push_back(Pixel(x, y));
+        return part;
+    }
+
     /// A texture of A8R8G8B8 pixels, the top row first.
     static platform::Surface MakePicture(int width, std::initializer_list<uint32_t> colours)
     {

@@ -339,11 +339,8 @@ TEST_F(MenuPages, WhoHasJustJoinedReadsNoRulesButTheHosts)
     {
         Press({});
         Draw([] { DrawScreens(); });
-        for (int x = Size * 2 / 3; x < Size; ++x)
-            for (int y = Size / 3; y < Size * 2 / 3; ++y)
-                if (Pixel(x, y) & 0x808080)
-                    return true;
-        return false;
+        return std::ranges::any_of(Pixels(Size * 2 / 3, Size / 3, Size, Size * 2 / 3),
+                                   [](uint32_t pixel) { return pixel & 0x808080; });
     };
     EXPECT_FALSE(showsRules());
     party.Run(60);

@@ -31,8 +31,9 @@ TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
 TEST_F(RiderPages, APackedGameHasItsFlagsAndMaps)
 {
     const std::filesystem::path packed = MakeTestFolder(), data = packed / "pcdata";
-    const auto pack = [&](const std::string& folder, const std::string& name)
-    { Save(data / (folder + ".ark"), WriteArchive({{name, ReadWholeFile(folder + "/" + name)}})); };
+    const auto pack = [&](const std::string& folder, const std::string& name) {
+        Save(data / (folder + ".ark"), WriteArchive({{name, ReadWholeFile(folder + "/" + name)}}));
+    };
     pack("frontend", std::string("flag_") + countryCodes[0] + ".tex");
     pack("tracks/lemans_2004", "lemans_2004.spline");
     Save(data / "rudoz_2004.ark", {});
@@ -168,10 +169,7 @@ TEST_F(RiderPages, PaintComesBackWithTheDevice)
     const auto draw = [&]
     {
         Draw([] { DrawScreens(); });
-        std::vector<uint32_t> picture;
-        for (int i = 0; i < Size * Size; ++i)
-            picture.push_back(Pixel(i % Size, i / Size));
-        return picture;
+        return Pixels(0, 0, Size, Size);
     };
     const std::vector<uint32_t> before = draw();
     EXPECT_TRUE(ResetDevice());

@@ -90,11 +90,7 @@ TEST_F(RaceDisplayTest, WhereBestLapsCountEverybodyReadsHisLapTime)
         const auto read = [&](int lapTime)
         {
             DrawUi([&] { DrawReadings(view, {.lap = "Lap 2", .lapTime = lapTime, .timeLeft = 60 * 60}); });
-            std::vector<uint32_t> pixels;
-            for (int y = 0; y < screenHeight; ++y)
-                for (int x = 0; x < screenWidth; ++x)
-                    pixels.push_back(Pixel(x, y));
-            return pixels;
+            return Pixels(0, 0, screenWidth, screenHeight);
         };
         EXPECT_FALSE(read(60 * 10) == read(60 * 20)) << count << " views";
     }
@@ -145,32 +141,28 @@ protected:
         race->order[0]->position = 0;
         race->order[1]->position = 1;
     }
-    void Tick()
+    void Tick(int count = 1)
     {
-        ++race->ticks;
-        UpdateRaceDisplay();
-        for (int step = 0; step < 10; ++step) // it comes softly
-            FadeRaceDisplay();
-        DrawUi([] { DrawRaceDisplay(); });
+        for (; count > 0; --count)
+        {
+            ++race->ticks;
+            UpdateRaceDisplay();
+            for (int step = 0; step < 10; ++step) // it comes softly
+                FadeRaceDisplay();
+            DrawUi([] { DrawRaceDisplay(); });
+        }
     }
-    /// Whether a message stands above the road.
-    bool IsTold()
+    /// Messages stand above the road.
+    std::vector<uint32_t> Message() const { return Pixels(220, 0, 420, 30); }
+    bool IsTold() const
     {
-        for (int x = 220; x < 420; ++x)
-            for (int y = 0; y < 30; ++y)
-                if (Pixel(x, y) & 0x808080)
-                    return true;
-        return false;
+        return std::ranges::any_of(Message(), [](uint32_t pixel) { return pixel & 0x808080; });
     }
     /// Where place and rivals stand, a tick later.
     std::vector<uint32_t> Read()
     {
         Tick();
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < 160; ++y)
-            for (int x = 0; x < 200; ++x)
-                pixels.push_back(Pixel(x, y));
-        return pixels;
+        return Pixels(0, 0, 200, 160);
     }
 };
 
@@ -191,8 +183,7 @@ TEST_F(RivalsTest, RidersSideBySideCanBeRead)
 
 TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
 {
-    for (int tick = 0; tick < 100; ++tick)
-        Tick();
+    Tick(100);
     for (int tick = 0; tick < 100; ++tick)
     {
         if (tick % 20 == 0)
@@ -200,8 +191,7 @@ TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
         Tick();
         ASSERT_FALSE(IsTold()) << tick;
     }
-    for (int tick = 0; tick < 100; ++tick)
-        Tick();
+    Tick(100);
     EXPECT_TRUE(IsTold());
 }
 
@@ -213,8 +203,7 @@ TEST_F(RivalsTest, EverybodyReadsWhatCounts)
     Tick();
     EXPECT_FALSE(IsTold());
     race->clock = 2;
-    for (int tick = 0; tick < 20; ++tick)
-        Tick();
+    Tick(20);
     EXPECT_TRUE(IsTold());
     raceSettings.scoring = Scoring::Championship;
 }
@@ -293,8 +282,7 @@ TEST_F(RivalsTest, ALapIsTheFastestAmongThoseThatOtherMachinesTellToo)
         for (const uint32_t lap : {6002, 6000})
         {
             own.times.lastLap = lap;
-            for (int tick = 0; tick < 20; ++tick)
-                Tick();
+            Tick(20);
             EXPECT_EQ(IsTold(), lap < told) << lap << " and " << told;
             other.times.bestLap = told;
         }
@@ -312,8 +300,7 @@ TEST_F(RivalsTest, TheFasterOfTwoWhoCrossTheLineTogetherIsTold)
         bike.crossedLine = true;
         bike.times.lastLap = bike.times.bestLap = i == 0 ? 6003 : 6001;
     }
-    for (int tick = 0; tick < 20; ++tick)
-        Tick();
+    Tick(20);
     EXPECT_TRUE(IsTold());
 }
 
@@ -329,8 +316,7 @@ TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
         ResetRaceDisplay();
         own.times.lastLap = lap;
         own.crossedLine = true;
-        for (int tick = 0; tick < 20; ++tick)
-            Tick();
+        Tick(20);
         EXPECT_EQ(IsTold(), lap < 6000);
     }
 }
@@ -348,11 +334,7 @@ TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
         times.lastSector = int(race->track.sectors.size());
         times.sectorTime = 60 * 99;
         Tick();
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < 100; ++y)
-            for (int x = 440; x < 640; ++x)
-                pixels.push_back(Pixel(x, y));
-        return pixels;
+        return Pixels(440, 0, 640, 100);
     };
     EXPECT_TRUE(read(60 * 110) == read(LapTimes::none));
 }
@@ -373,13 +355,8 @@ TEST_F(RivalsTest, WhoWinsIsToldBeforeHisLap)
         winner.times.lastLap = lap;
         Tick();
         winner.crossedLine = false;
-        for (int tick = 0; tick < 20; ++tick)
-            Tick();
-        std::vector<uint32_t> message;
-        for (int x = 220; x < 420; ++x)
-            for (int y = 0; y < 30; ++y)
-                message.push_back(Pixel(x, y));
-        return message;
+        Tick(20);
+        return Message();
     };
     EXPECT_TRUE(finish(6001) == finish(5999));
 }

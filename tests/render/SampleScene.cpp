@@ -295,10 +295,7 @@ TEST_F(SampleScene, LooksTheSameEveryWay)
         Draw([&] { DrawScene(); });
         if (std::getenv("SAVE_PICTURES"))
             SavePictureAs(std::string("SampleScene.") + name);
-        std::vector<uint32_t> picture;
-        for (int i = 0; i < 640 * 480; ++i)
-            picture.push_back(Pixel(i % 640, i / 640));
-        return picture;
+        return Pixels(0, 0, 640, 480);
     };
     const std::vector<uint32_t> usual = draw("Usual");
     const auto brightness = [&](int top)

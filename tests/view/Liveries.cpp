@@ -93,13 +93,7 @@ TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)
     LiveryPainter painter;
     RiderAppearance look;
     Look(*painter.PaintBike(0, 7, look));
-    const auto above = [&]
-    {
-        std::vector<uint32_t> part;
-        for (int i = 0; i < 512 * 60; ++i)
-            part.push_back(Pixel(i % 512, i / 512));
-        return part;
-    };
+    const auto above = [&] { return Pixels(0, 0, 512, 60); };
     const std::vector<uint32_t> before = above();
     look.riderEmblem[0] = Layer(LogoLayer::Circle, 0, 0, 120, 0x00FFFF);
     look.bikeLogos[0] = Layer(LogoLayer::Rectangle, 0, 0, 250, 0xFF00FF);
