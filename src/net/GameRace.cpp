@@ -78,6 +78,11 @@ static void BeginLate(RaceBike& bike)
     bike.computer = computer;
     PlaceBikeOnGrid(bike);
     bike.times.LeaveOut(std::max(race->clock, 0));
+    // His machine no longer knows which parts of the track he had won: they go to the next best.
+    race->track.ClearSplitBests();
+    for (const auto& other : race->bikes)
+        for (size_t i = 0; i < other->times.bestSplits.size(); ++i)
+            race->track.RecordSplitBest(int(i), other->times.bestSplits[i], other->index, true);
 }
 
 void GameRace::SetDriver(int rider, Driver driver, bool hasLeft)

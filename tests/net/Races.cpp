@@ -480,8 +480,11 @@ TEST_F(HostsRace, GivesABikeBackAtTheStart)
     EXPECT_TRUE(link.Place(1, report, 0));
     bike.cursor.lap = bike.cursor.highestLap = 2;
     ridden->clock = 6000;
+    for (const auto& [rider, time] : {std::pair(0, 900), std::pair(1, 800)})
+        link.TakeWatched(rider, 0, uint32_t(time)); // through the first part of the track
 
     link.SetDriver(1, RaceLink::Driver::PlayerElsewhere, false);
+    EXPECT_EQ(ridden->track.splits[0].bestBike, 0) << "he has won nothing yet";
     EXPECT_LT(Vec3Length(link.Report(1).position - onGrid), 0.5f);
     EXPECT_LT(bike.RaceDistance(), 65536) << "his player has ridden no lap";
     EXPECT_EQ(bike.times.race, 6000u);
