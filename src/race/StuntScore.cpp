@@ -121,12 +121,6 @@ void StuntScore::Bank(Line& line)
     line.pending = line.hold = 0;
 }
 
-void StuntScore::BankAll()
-{
-    for (Line& line : lines)
-        Bank(line);
-}
-
 void StuntScore::Collect(const RaceBike& bike)
 {
     const bool counts = bike.race.start.step < StartStep::PlayersFinished && !bike.HasFinished();
@@ -198,7 +192,8 @@ void StuntScore::Finish(const RaceBike& bike)
     }
     isBonusPaid = true;
     const bool isCleanSectionOver = (*this)[Stunt::CleanSection].hold == 0;
-    BankAll();
+    for (Line& line : lines)
+        Bank(line);
     if (!isCleanBonusPaid && isCleanSectionOver && !timeIsUp)
     {
         (*this)[Stunt::CleanSection].banked += cleanValue;
@@ -215,9 +210,11 @@ void StuntScore::Update(RaceBike& bike)
         RunOutOfTime();
     if (isBlocked || !bike.physics->physObj.simulated) // a bike that nobody moves may hang in the air
     {
-        BankAll();
         for (Line& line : lines)
+        {
             line.isActive = false;
+            line.pending = line.hold = 0; // who falls or leaves the road has not finished it
+        }
         overtakeValue = Worth().overtake;
         isInSection &= stuntSettings.alwaysClean;
     }

@@ -56,7 +56,6 @@ private:
     void FindStunts(const RaceBike& bike);
     void Collect(const RaceBike& bike);
     void Bank(Line& line);
-    void BankAll();
     void RunOutOfTime();
     void CountLap(RaceBike& bike);
     void Finish(const RaceBike& bike);

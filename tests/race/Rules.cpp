@@ -328,8 +328,8 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
     }
     EXPECT_EQ(bike.stunts[Stunt::Overtake].pending, 100 + 200);
     bike.physics->body.crashed = true;
-    ride(false, 1);
-    EXPECT_EQ(bike.stunts.total, 400);
+    ride(false, 100);
+    EXPECT_EQ(bike.stunts.total, 100) << "a fall costs what was not over yet";
     EXPECT_EQ(bike.stunts.overtakeValue, 100) << "a fall ends the row";
 
     raceSettings.stunts.kill = 500;
