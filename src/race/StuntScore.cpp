@@ -114,10 +114,7 @@ void StuntScore::FindStunts(const RaceBike& bike)
 void StuntScore::Bank(Line& line)
 {
     if (!timeIsUp)
-    {
-        line.banked += line.pending;
         total += line.pending;
-    }
     line.pending = line.hold = 0;
 }
 
@@ -150,14 +147,6 @@ void StuntScore::Collect(const RaceBike& bike)
     }
 }
 
-void StuntScore::RunOutOfTime()
-{
-    timeIsUp = true;
-    total = 0;
-    for (Line& line : lines)
-        line.banked = 0;
-}
-
 // Laps and the end
 
 /// A new lap brings new time.
@@ -185,18 +174,13 @@ void StuntScore::CountLap(RaceBike& bike)
 void StuntScore::Finish(const RaceBike& bike)
 {
     if (!isBonusPaid && !timeIsUp && size_t(bike.result) < std::size(stuntSettings.finishBonus))
-    {
-        const int bonus = stuntSettings.finishBonus[bike.result] * Worth().finishPosition / 100;
-        (*this)[Stunt::None].banked = bonus;
-        total += bonus;
-    }
+        total += stuntSettings.finishBonus[bike.result] * Worth().finishPosition / 100;
     isBonusPaid = true;
     const bool isCleanSectionOver = (*this)[Stunt::CleanSection].hold == 0;
     for (Line& line : lines)
         Bank(line);
     if (!isCleanBonusPaid && isCleanSectionOver && !timeIsUp)
     {
-        (*this)[Stunt::CleanSection].banked += cleanValue;
         total += cleanValue;
         isCleanBonusPaid = true;
     }
@@ -207,7 +191,10 @@ void StuntScore::Update(RaceBike& bike)
     killWindow = std::max(killWindow - 1, 0);
     const bool isBlocked = IsBlocked(bike);
     if (!timeIsUp && HasRunOutOfTime(bike))
-        RunOutOfTime();
+    {
+        timeIsUp = true;
+        total = 0;
+    }
     if (isBlocked || !bike.physics->physObj.simulated) // a bike that nobody moves may hang in the air
     {
         for (Line& line : lines)

@@ -31,7 +31,6 @@ struct StuntScore
         bool isActive = false; ///< in this tick
         int hold = 0;          ///< ticks until the points of a stunt that has paused count
         int pending = 0;       ///< points of the one that is under way
-        int banked = 0;
     };
 
     void Reset(const RaceBike& bike);
@@ -43,7 +42,7 @@ struct StuntScore
     Line& operator[](Stunt stunt) { return lines[size_t(stunt)]; }
     const Line& operator[](Stunt stunt) const { return lines[size_t(stunt)]; }
 
-    std::array<Line, size_t(Stunt::Count)> lines; ///< the first one has the bonus for finishing
+    std::array<Line, size_t(Stunt::Count)> lines;
     int total = 0;
     bool timeIsUp = false; ///< all points are gone until the next lap
     int cleanValue = 0;    ///< of the section that is ridden now
@@ -56,7 +55,6 @@ private:
     void FindStunts(const RaceBike& bike);
     void Collect(const RaceBike& bike);
     void Bank(Line& line);
-    void RunOutOfTime();
     void CountLap(RaceBike& bike);
     void Finish(const RaceBike& bike);
 
