@@ -52,14 +52,11 @@ private:
             viewer = std::make_unique<BikeViewer>();
             viewer->StartAnywhere();
         }
-        if (choice.rider != shown.rider || choice.livery != shown.livery)
-            viewer->Show(choice);
-        shown = choice;
+        viewer->Show(choice);
         return true;
     }
 
     std::unique_ptr<BikeViewer> viewer;
-    RiderChoice shown;
     float turn = 0;  ///< radians
     float light = 0; ///< on the rider, 0 to 1
 };

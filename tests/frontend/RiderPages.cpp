@@ -2,9 +2,12 @@
 
 #include "common/Packers.h"
 #include "common/Save.h"
+#include "frontend/Backdrop.h"
+#include "frontend/MenuWithRider.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/RiderSelect.h"
+#include "render/VideoPlayer.h"
 #include "view/track/TrackMap.h"
 
 #include "PageTest.h"
@@ -174,4 +177,34 @@ TEST_F(RiderPages, PaintComesBackWithTheDevice)
     const std::vector<uint32_t> before = draw();
     EXPECT_TRUE(ResetDevice());
     EXPECT_EQ(draw(), before);
+}
+
+TEST_F(RiderPages, TheOwnRiderStandsBesideMenusAsHeIsPainted)
+{
+    CareerArea& career = player.record.career;
+    career.Current().AddBikeToGarage(0);
+    player.SelectGarageBike(0);
+    LoadBackdrop();
+    GoToScreen(std::make_shared<MenuWithRider>("", std::vector<MenuItem>{{"Edit rider"}}), {});
+    const auto countGreenPixels = [&]
+    {
+        for (int i = 0; i < 60; ++i)
+        {
+            Step(0);
+            UpdateBackdrop();
+        }
+        Draw(DrawMenuBackdrop);
+        int count = 0;
+        for (int i = 0; i < Size * Size; ++i)
+        {
+            const uint32_t pixel = Pixel(i % Size, i / Size);
+            const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
+            count += green > 2 * std::max(red, blue);
+        }
+        return count;
+    };
+    EXPECT_EQ(countGreenPixels(), 0);
+    career.rider.appearance.bikeColours.fill({0, 255, 0});
+    EXPECT_GT(countGreenPixels(), 20);
+    CloseVideo();
 }
