@@ -12,7 +12,7 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
     const int lesson = raceSettings.tutorial, part = raceSettings.tutorialMode;
     if (mode == GameMode::Tutorial)
     {
-        SetUpTutorial(guest, lesson, weather, bikeGameData[0]);
+        SetUpTutorial(guest, lesson, weather, track, bikeGameData[0]);
         AddGhostRacers(nullptr);
         raceSettings.tutorialMode.SetClamped(part);
     }
@@ -22,8 +22,8 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
         SetUpQuickRace(guest);
         raceSettings.mode = mode;
         raceSettings.raceEnd = RaceEndCondition::Never;
+        SetRaceConditions(weather, track);
     }
-    SetRaceConditions(weather, track);
 }
 
 /// A guest's quick race, with the choices that a new profile has, but for the settings' weather, track and difficulty.

@@ -32,14 +32,15 @@ protected:
     }
 };
 
-/// The lesson is ridden on the guide's bike, and the guide's lap comes with the game.
+/// The lesson is ridden where it was laid out, on the guide's bike, and the guide's lap comes with the game.
 static void StartTutorial(PlayerProfile& player, int number)
 {
     const TutorialData& lesson = *GetTutorial(number);
     const BuiltInRiderData* const guide = GetBuiltInRider(FindRiderByName(lesson.riderName));
     if (!guide)
         return;
-    SetUpTutorial(player, number, Weather(lesson.weather), AddComputerRacer(1, *guide));
+    SetUpTutorial(player, number, Weather(lesson.weather), FindTrackByName(lesson.trackName),
+                  AddComputerRacer(1, *guide));
     LoadBuiltInGhost(GhostSource::Lesson, player.Folder(), raceSetup.track, loadedGhost,
                      [](const PackedBike* ghost)
                      {

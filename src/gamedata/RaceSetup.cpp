@@ -236,7 +236,7 @@ void SetUpDemoRace()
     AddAIRacers(std::min(int(raceSettings.maxBikes), raceClasses[championship].mostRiders), championship);
 }
 
-void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike)
+void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, int track, const BikeGameData& bike)
 {
     SetRulesForOne(GameMode::Tutorial, RaceEndCondition::Event);
     raceSettings.pitLaneStart.SetAllowed(false);
@@ -245,7 +245,7 @@ void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const B
     ReportInRace(OverlayMessageOption::Never, OverlayMessageOption::Never);
     raceSettings.tutorial.SetClamped(tutorial);
     raceSettings.tutorialMode.SetClamped(1);
-    SetRaceConditions(weather, trainingTrack);
+    SetRaceConditions(weather, track);
     ClearGrid();
     AddHumanRacer(0, player.ChoiceForClass(0), &player).CopyFrom(bike);
 }

@@ -60,5 +60,5 @@ void SetUpTimeTrial(PlayerProfile& player);
 void SetUpDemoRace();
 /// Since the program began.
 int CountDemoRaces();
-/// A lesson on the training track; `bike` is what it is ridden on.
-void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, const BikeGameData& bike);
+/// A lesson; `bike` is what it is ridden on.
+void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, int track, const BikeGameData& bike);

@@ -11,11 +11,14 @@
 #include "frontend/RiderEditor.h"
 #include "frontend/SessionOptionsPage.h"
 #include "frontend/SignOn.h"
+#include "frontend/SinglePlayer.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
+#include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "gamedata/UnlockableGoals.h"
 #include "net/NetGame.h"
+#include "race/lessons/Lessons.h"
 
 #include "Hands.h"
 #include "PageTest.h"
@@ -184,6 +187,16 @@ TEST_F(MenuPages, VideosThatNobodyHasEarnedSayWhatForInstead)
     EXPECT_TRUE(CurrentScreen(4)) << "the description";
     Press({ButtonSelect, ButtonDown, ButtonDown});
     EXPECT_EQ(Menu().selection, 1) << "the blank row is never reached";
+}
+
+TEST_F(MenuPages, LessonsLeadToTheTrackOnWhichTheyLie)
+{
+    EnterLoadingState = [](const MainMode&) {};
+    LoadTutorials();
+    ShowTutorials(player);
+    Press({ButtonSelect});
+    EXPECT_EQ(raceSetup.track, FindTrackByName(GetTutorial(0)->trackName));
+    frontendGameType = FrontendGameType::None;
 }
 
 TEST_F(MenuPages, PictureEffectsAreTriedOnThePageAndGoWithIt)

@@ -158,8 +158,8 @@ TEST_F(Players, LessonsBringTheirBike)
     PlayerProfile& player = CreateAndSignIn("Ann");
     BikeGameData& bike = bikeGameData[19];
     GetBuiltInRider(FindRiderByName("harcastle"))->FillRaceEntry(bike, nullptr, false);
-    SetUpTutorial(player, 3, Weather::Rainy, bike);
-    EXPECT_EQ(raceSetup.track, trainingTrack);
+    SetUpTutorial(player, 3, Weather::Rainy, 2, bike);
+    EXPECT_EQ(raceSetup.track, 2);
     EXPECT_EQ(raceSettings.mode, GameMode::Tutorial);
     EXPECT_EQ(raceSettings.tutorial, 3);
     EXPECT_EQ(raceSettings.weather, Weather::Rainy);
