@@ -637,6 +637,7 @@ bool ShowPicture(float aspect)
     {
         glClearColor(0, 0, 0, 1);
         glClear(GL_COLOR_BUFFER_BIT);
+        HoldFence(); // the copy below is drawn apart from it
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
     // The first row in memory is the picture's top, the window's first row its bottom.
