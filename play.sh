@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Builds the game and starts it. Words are settings, such as: ./play.sh vmode/windowed=true
+# Builds the game and starts it. Arguments are settings, such as: ./play.sh vmode/windowed=true
 # ./play.sh launcher starts the launcher instead.
 set -euo pipefail
 cd "$(dirname "$0")"
@@ -9,12 +9,12 @@ install_packages
 configure build
 cmake --build build --target game
 
-# The programs keep profiles, replays, ghosts and settings beside them. So they are played from a folder of the player,
-# which outlives the build and which no test touches.
+# The programs keep profiles, replays, ghosts and settings beside themselves. So they run in a folder of the player's
+# own, which outlives the build and which no test touches.
 own=${XDG_DATA_HOME:-~/.local/share}/tarvex
 if [ ! -e "$own" ]; then
     mkdir -p "$own"
-    for kept in save ghost soundtracks tarvex.cfg controls.cfg; do # they lay in the build once
+    for kept in save ghost soundtracks tarvex.cfg controls.cfg; do # they used to be in the build
         [ ! -e "build/game/$kept" ] || mv "build/game/$kept" "$own"
     done
 fi

@@ -7,7 +7,7 @@
 
 #include <filesystem>
 
-/// The folder with the game's data, "game/", above that of the benchmarks.
+/// The build folder, above that of the benchmarks; "game/" in it has the game's data.
 inline std::filesystem::path BuildFolder(const char* program)
 {
     return std::filesystem::absolute(program).parent_path().parent_path();

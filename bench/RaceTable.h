@@ -1,5 +1,5 @@
 #pragma once
-// What tables of many races have in common: which races they show, and that these are ridden side by side.
+// What tables of many races have in common: which races they show, and how these are ridden side by side.
 
 #include "../tests/race/WholeRace.h"
 
@@ -10,7 +10,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// Of what is not named, all kinds are ridden.
+/// Whatever is not named is ridden in all its kinds.
 struct RaceTable
 {
     std::vector<const char*> tracks{"lemans_2004", "tokyoex_2004"};

@@ -5,7 +5,7 @@
 #include "../tools/film/HumanHands.h"
 #include "RaceTable.h"
 
-// How hard the game is: those for whom each difficulty is meant ride against it.
+// How hard the game is: the players for whom each difficulty is meant ride against it.
 
 struct Hands
 {

@@ -33,7 +33,7 @@ static uint64_t Hash(uint64_t hash, const void* data, size_t size)
 
 struct Result
 {
-    double microseconds; ///< of one tick, the middle one of all
+    double microseconds; ///< of one tick: the median
     uint64_t hash;       ///< of all bikes at the end
 };
 

@@ -87,8 +87,8 @@ static uint64_t HashOfResult(const Race& race)
     return hash;
 }
 
-/// Rides the same race several times, to the results. Others use the machine too, so of each of its seconds the least
-/// processor time counts.
+/// Rides the same race several times, to the results. Other programs use the machine too, so for each second of the
+/// race the least processor time counts.
 static void MeasureRace(int rounds)
 {
     std::vector<std::clock_t> seconds;
@@ -123,7 +123,7 @@ static void MeasureRace(int rounds)
         time / ticks * 1e6, ticks / 60.0 / time, (unsigned long long)hash);
 }
 
-/// What 19 riders think in a tick, in the middle of a race.
+/// How long 19 riders think in a tick, in the middle of a race.
 static void MeasureDecisions()
 {
     const auto race = MakeRace({.laps = 9});
@@ -135,7 +135,7 @@ static void MeasureDecisions()
         for (int i = 0; i < riders; ++i)
         {
             RaceBike& bike = *race->bikes[size_t(i)];
-            ComputerRider rider = bike.computer; // it and the controls forget again
+            ComputerRider rider = bike.computer; // copies: each round decides the same
             Input controls = bike.controls;
             rider.Ride(bike, controls);
         }
@@ -143,7 +143,7 @@ static void MeasureDecisions()
     std::printf("the decisions of %d riders: %.1f us (aim: 15)\n", riders, seconds / rounds * 1e6);
 }
 
-/// How all riders move in a tick, and what a picture needs besides: their bones.
+/// How long it takes to move all riders in a tick, without and with the bones that a picture needs.
 static void MeasureRiders()
 {
     const auto race = MakeRace({});
@@ -171,7 +171,7 @@ int main(int argc, char** argv)
     LoadGame("build");
     if (argc > 1 && std::strcmp(argv[1], "table") == 0)
         RunTable(argc, argv);
-    else if (argc > 1) // the race alone, so many times
+    else if (argc > 1) // the race alone, that many times
         MeasureRace(std::atoi(argv[1]));
     else
     {

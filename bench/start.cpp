@@ -1,6 +1,6 @@
 // Links: app
 //
-// How long the game takes to its first picture. Processor time is what a busy machine does not change; it counts from
+// How long the game takes to show its first picture. Processor time, which a busy machine does not change, counts from
 // the start of the process.
 
 #include "app/CommandLine.h"

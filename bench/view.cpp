@@ -29,7 +29,7 @@ static void Report(const char* what, const Shortest& time, double aim)
                 time.milliseconds * 1000 > aim ? "  MISSED" : "");
 }
 
-/// Views of a running race of 20, by the time that a tick of them takes.
+/// How long a tick of the cameras takes in a race of 20.
 static void MeasureCameras(Race& race)
 {
     viewCount = 4;
@@ -56,7 +56,7 @@ static void MeasureCameras(Race& race)
     }
 }
 
-/// What effects take of a frame after the last of 20 bikes in the rain: one tick and one picture, as most of them are.
+/// How long a frame's effects take behind the last of 20 bikes in the rain, a tick and a picture: the median.
 static void MeasureEffects()
 {
     viewCount = 1;
@@ -98,7 +98,7 @@ static void MeasureEffects()
     EndHeapScope(GetGlobalHeap());
 }
 
-/// What bikes and riders take of a frame that shows all 20 on their way to the first corner.
+/// How much of a frame bikes and riders take when it shows all 20 on their way to the first corner.
 static void MeasureField()
 {
     const std::unique_ptr<Race> race = MakeRace({});

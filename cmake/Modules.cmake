@@ -1,7 +1,7 @@
 # module(NAME BELOW...): the sources of src/NAME as object files; BELOW names the folders it stands on.
 # NAME_closure lists the folder with everything under it, which is what a program must link.
-# The module "common" lies in tools/: writers of data formats, for tools, tests and benchmarks. It is an archive, so
-# that a program needs no more folders than the writers that it uses.
+# The module "common" is in tools/: writers of data formats, for tools, tests and benchmarks. It is an archive, so that
+# a program needs only the folders that its writers use.
 function(module name)
     set(house src)
     set(kind OBJECT)
@@ -18,7 +18,7 @@ function(module name)
         add_library(${name} ${kind} ${sources})
         target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/${house})
         target_link_libraries(${name} PUBLIC PkgConfig::LIBRARIES Threads::Threads)
-        if(name MATCHES "^(common|platform|core|files|render|physics)$") # what the tools below leave out when it isn't called
+        if(name MATCHES "^(common|platform|core|files|render|physics)$") # the tools below leave out what isn't called
             target_compile_options(${name} PRIVATE -ffunction-sections -fdata-sections)
         endif()
         if(name MATCHES "^(physics|race)$") # nearly all of a tick is spent there
@@ -36,8 +36,8 @@ function(module name)
     set(${name}_closure ${closure} PARENT_SCOPE)
 endfunction()
 
-# program(NAME MAIN TOP): an executable of one entry file over the folder TOP and all below it. Beside a folder of the
-# same name its target is NAME_program.
+# program(NAME MAIN TOP): an executable of one entry file, the folder TOP and everything below it. When a folder has the
+# same name, its target is NAME_program.
 function(program name main top)
     set(target ${name})
     if(TARGET ${name})
@@ -66,7 +66,7 @@ endfunction()
 
 # tools/NAME/main.cpp becomes the program NAME, which the data workshop runs. What it makes depends on ${CODE_OF}/NAME:
 # the program without the files and functions that it doesn't call and without its debug data. So a change to the game
-# makes only that data anew which may come out differently. Tools that start the game take it whole, with all settings.
+# remakes only the data that may come out differently. Tools that start the game link all of it, with every setting.
 set(CODE_OF ${CMAKE_BINARY_DIR}/tools/code)
 function(tools)
     file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/*/main.cpp)
@@ -76,14 +76,14 @@ function(tools)
         file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp)
         linked_folders(${main} closure)
         if(NOT view IN_LIST closure)
-            list(REVERSE closure) # whoever calls comes first
+            list(REVERSE closure) # callers come first
             list(TRANSFORM closure APPEND _archive)
             list(TRANSFORM closure REPLACE "common_archive" "common")
         endif()
         add_executable(${name} ${sources})
         target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tools)
         target_link_libraries(${name} PRIVATE ${closure} PkgConfig::TOOL_LIBRARIES meshoptimizer::meshoptimizer)
-        # An identity would follow from the debug data, and change with every line of a header.
+        # A build ID would depend on the debug data, and change with every line of a header.
         target_link_options(${name} PRIVATE -Wl,--gc-sections -Wl,--build-id=none)
         set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tools)
         add_custom_command(OUTPUT ${CODE_OF}/${name}
@@ -101,7 +101,7 @@ endfunction()
 function(tests)
     set(with_data ${CMAKE_BINARY_DIR})
     if(SANITIZE)
-        get_filename_component(with_data ${CMAKE_BINARY_DIR} DIRECTORY) # the build that it lies in
+        get_filename_component(with_data ${CMAKE_BINARY_DIR} DIRECTORY) # the build that contains this one
     endif()
     add_library(test_main OBJECT ${CMAKE_SOURCE_DIR}/tests/Main.cpp)
     target_compile_definitions(test_main PRIVATE BUILD_DIR="${with_data}")
@@ -129,8 +129,8 @@ function(tests)
         add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     endforeach()
 
-    # These once more, out of the sanitized build that test.sh makes beside this one: what reads outside bytes, and
-    # what must bear any settings and riders.
+    # These run once more, from the sanitized build that test.sh makes inside this one: what reads outside bytes, and
+    # what must withstand any settings and riders.
     foreach(words "readers" "net;--gtest_filter=-RealRaces.*" "physics;--gtest_filter=BikeState.*")
         list(POP_FRONT words name)
         if(NOT TARGET test_${name})

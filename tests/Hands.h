@@ -1,5 +1,5 @@
 #pragma once
-// Players who steer pages through the real event queue: the first one at the keyboard, the second one with a pad.
+// Players who operate pages through the real event queue: the first one at the keyboard, the second one with a pad.
 
 #include "VirtualPad.h"
 

@@ -1,5 +1,5 @@
 // The beginning of every test program. Each can be started by hand, in the project's folder: it finds the built game and
-// needs neither screen nor loudspeakers. Variables that are set already hold, such as SDL_VIDEODRIVER=x11 to watch.
+// needs neither screen nor loudspeakers. Variables that are already set stay, such as SDL_VIDEODRIVER=x11 to watch.
 
 #include <gtest/gtest.h>
 

@@ -56,7 +56,7 @@ public:
         Keep(platform::BackBuffer());
     }
 
-    /// Asks about another surface than the screen from now on.
+    /// From now on, questions are about this surface instead of the screen.
     void Keep(const platform::Surface& surface)
     {
         const std::vector<std::byte> bytes = surface.Read();
@@ -126,7 +126,7 @@ private:
     {
         namespace fs = std::filesystem;
         fs::create_directories(Folder());
-        std::error_code isThere; // other tests make it as well, perhaps just now
+        std::error_code isThere; // other tests make it as well, perhaps at this moment
         fs::create_directory_symlink(Folder().parent_path() / "game" / "pcdata", Folder() / "pcdata",
                                      isThere);
         return true;

@@ -13,7 +13,7 @@ inline std::string BuildPath(const std::string& path)
     return std::string(std::getenv("BUILD_DIR")) + "/" + path;
 }
 
-/// What a tool complains of when it is called so, as in "texts SOURCES OUTPUT"; empty when it is content.
+/// What a tool complains about when called with these words, as in "texts SOURCES OUTPUT"; empty when it is content.
 inline std::string RunTool(const std::string& words)
 {
     FILE* const pipe = popen(('"' + BuildPath("tools/") + '"' + words + " 2>&1 >/dev/null").c_str(), "r");

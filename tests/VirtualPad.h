@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-/// A pad that exists only in SDL, plugged in and out by the test. Of a wheel SDL does not know where its controls
-/// lie: it has axes and buttons by number.
+/// A pad that exists only in SDL, plugged in and pulled out by the test. SDL does not know what is where on a wheel,
+/// which only has numbered axes and buttons.
 class VirtualPad
 {
 public:

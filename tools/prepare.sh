@@ -30,7 +30,7 @@ configure()
 {
     local folder=$1
     shift
-    # A build names its place everywhere: in a project that was moved or copied it begins anew, but for players' files.
+    # A build has its own path everywhere: a project that was moved or copied starts over, except for players' files.
     [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)" -ef . ] ||
         rm -rf "$folder"/{CMakeCache.txt,CMakeFiles,build.ninja}
     [ -f "$folder/build.ninja" ] ||

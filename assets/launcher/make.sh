@@ -1,5 +1,5 @@
 #!/bin/sh
-# make.sh TOPNG DRAWN FONTS TO: makes what the launcher shows out of the drawn textures, and the publisher's pages
+# make.sh TOPNG DRAWN FONTS TO: makes what the launcher shows from the drawn textures, and the publisher's pages
 set -e
 mkdir -p "$4"
 cp "$(dirname "$0")"/pages/* "$4"

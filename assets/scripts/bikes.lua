@@ -1,4 +1,4 @@
--- The bikes that can be raced. Their keys are listed in src/gamedata/BikeModels.cpp; each must stand here.
+-- The bikes that can be raced. Their keys are listed in src/gamedata/BikeModels.cpp; each needs a record here.
 --
 -- params  its parameter file, "rudoz_2004/NAME.params" or "bikes_extreme/NAME.params"
 -- engine  its sound, "rudoz_2004/NAME.engine" or "bikes_extreme/NAME.engine"

@@ -1,4 +1,4 @@
--- The challenges by their numbers, from 0. The files of each lie in the folder that it names.
+-- The challenges by their numbers, from 0. The files of each are in the folder that it names.
 
 challenges = {
     {

@@ -1,8 +1,8 @@
 -- What players paint their own riders and bikes with.
 --
--- The keys of "bikes" are listed in src/gamedata/Liveries.cpp; each must stand here. They also name the files of the
--- bike: "rudoz_2004/custom/KEY.mesh" or "bikes_extreme/custom/KEY.mesh", with the pictures "KEY_b.tex" for the first
--- design, "KEY_c.tex" for the second and so on.
+-- The keys of "bikes" are listed in src/gamedata/Liveries.cpp; each needs a record here. They also name the files of
+-- the bike: "rudoz_2004/custom/KEY.mesh" or "bikes_extreme/custom/KEY.mesh", with the pictures "KEY_b.tex" for the
+-- first design, "KEY_c.tex" for the second and so on.
 --
 -- short_desc       what the bike is called
 -- cornering, top_speed, acceleration, braking
@@ -182,7 +182,7 @@ extreme("ex1200_tatsumaki", {
 })
 
 -- Leathers, "riders/custom/TEXTURE.tex". The customizable ones take the player's colours. The game sorts them by name,
--- and profiles hold their places, so a new one needs a name behind the others.
+-- and profiles store their positions, so a new one needs a name that comes after the others.
 riders = {
     corsa = { name = "Corsa", brand = "arnoldi", texture = "corsa", customizable = true },
     meridian = { name = "Meridian", brand = "arnoldi", texture = "meridian", customizable = true },
@@ -190,7 +190,7 @@ riders = {
     night_shift = { name = "Night Shift", brand = "tallis", texture = "night_shift" },
 }
 
--- Helmets, "riders/custom/TEXTURE.tex", in the order of the editor. Profiles hold their places, so new ones go last.
+-- Helmets, "riders/custom/TEXTURE.tex", in the order of the editor. Profiles store positions, so new ones go last.
 helmets = {
     { name = "White", texture = "helmet_white" },
     { name = "Comet", texture = "helmet_comet" },
@@ -205,7 +205,7 @@ brands = {
 }
 
 -- Pictures for decals, "frontend/TEXTURE.tex". One that holds letters is a "mirror" logo: it reads the right way round
--- on both sides of a bike. Their places, by group and name, stand in profiles too.
+-- on both sides of a bike. Profiles store their positions, by group and name, too.
 logos = {
     star = { name = "Star", group = "Shapes", texture = "logo_star" },
     bolt = { name = "Bolt", group = "Shapes", texture = "logo_bolt" },

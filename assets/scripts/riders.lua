@@ -1,4 +1,4 @@
--- The riders that a grid is filled with. Their keys are listed in src/gamedata/Riders.cpp; each must stand here.
+-- The riders that a grid is filled with. Their keys are listed in src/gamedata/Riders.cpp; each needs a record here.
 -- Four of them are the champions of their classes, whom players can beat but not choose.
 --
 -- number          on the bike; 1 to 99, once in a class

@@ -7,7 +7,7 @@
 -- offline_limit          how often that may happen
 -- brake_box_limit        boxes in which the rider must stop
 --
--- What a lesson is called, asks and advises stands in assets/texts/ as KEY, KEY_task and KEY_advice.
+-- What a lesson is called, asks and advises is in assets/texts/, as KEY, KEY_task and KEY_advice.
 
 tutorials = {}
 

@@ -43,9 +43,9 @@ Surface Look()
     return s;
 }
 
-// Light adds up as squares: so does the eye, and so pictures are stored.
+// Pictures store the root of the light, much as the eye sees it. Light adds up only when that is squared.
 
-// Like vertex colours it may come doubled.
+// Like vertex colours, the stored value may come doubled.
 vec3 Light(vec3 stored)
 {
     vec3 light = stored * doubling * 0.5;
@@ -69,7 +69,7 @@ vec3 Mirror(Surface s)
     return there * (0.2 + 1.6 * there * there);
 }
 
-// Straight on lacquer mirrors little, or colours would fade; edge on it mirrors nearly all.
+// Seen straight on, lacquer mirrors little, or colours would fade; seen edge on, it mirrors nearly everything.
 float Fresnel(Surface s)
 {
     float edge = 2.0 * colour[1].z * pow(1.0 - s.facing, 2.5 * place[3].w);

@@ -2,9 +2,9 @@
 // function below. A program that needs more than its stages has a function of its own name in screen.glsl,
 // bikes.glsl, particles.glsl or water.glsl.
 //
-// `below` is what the stages before have made. Grey 0.5 in a vertex colour is neutral.
+// `below` is what the earlier stages have made. Grey 0.5 in a vertex colour is neutral.
 
-vec3 onTop = vec3(0.0); // light that the stages behind neither dim nor hide
+vec3 onTop = vec3(0.0); // light that later stages neither dim nor hide
 
 #define doubling c[31].x // 2, or 1 when vertex colours come doubled
 
@@ -127,8 +127,8 @@ vec4 Wet(vec4 below, sampler2D mirror, vec4 at)
     return vec4(below.rgb * (0.7 - 0.25 * smoothness), below.a);
 }
 
-// 0f: the dry road against the light. Alpha says how much it shines: by night more. Rough asphalt mirrors no outlines; the
-// light map behind this stage gives the shine the colours of the lamps and signs beside it.
+// 0f: the dry road against the light. Alpha says how much it shines: by night more. Rough asphalt mirrors no outlines;
+// the light map after this stage gives the shine the colours of the lamps and signs beside it.
 vec4 Sunny(vec4 below, sampler2D sky, vec4 at)
 {
     vec3 seen = normalize(at.xyz);

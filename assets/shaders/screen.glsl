@@ -3,12 +3,12 @@
 // ---- Speed -----------------------------------------------------------------------------------------------------
 
 #define endless c[28].x  // the depth of what is endlessly far away
-#define approach c[28].y // times how much less a depth is: what share of its way from `ahead` a thing comes in a frame
+#define approach c[28].y // times (endless - depth): what share of its distance from `ahead` a thing moves in a frame
 #define hasSamples c[28].z
 #define ahead c[29].xy   // where the camera flies to
-#define smearing c[29].z // how far things beside its way come in a frame
+#define smearing c[29].z // how far things beside its path move in a frame
 
-// What share of its way from `ahead` the thing that is seen there comes in a frame.
+// How much of its distance from `ahead` the thing that is seen there moves in a frame.
 float Approach(vec2 there, vec2 size)
 {
     ivec2 pixel = ivec2(there * size);
@@ -16,8 +16,8 @@ float Approach(vec2 there, vec2 size)
     return (endless - depth) * approach;
 }
 
-// The finished scene. Things beside the way are drawn out, over what is far behind them; that stays sharp, as do the road
-// below and whoever rides along.
+// The finished scene. Things beside the camera's path are smeared over what is far behind them; that stays sharp, as do
+// the road below and whoever rides along.
 vec3 DrawnOut()
 {
     vec2 at = place[0].xy;

@@ -4,7 +4,7 @@
 // A program reads what a vertex has (inPosition, inNormal, inColour, inBlendWeight, inTangent, inTexture[0..3]) and
 // sets `position`, `colour[0..1]`, `place[0..3]` (where each texture is looked up) and `pointSize`.
 
-// What the game keeps in the registers (VertexRegister in src/render/Shaders.h). Those of effects stand with their programs.
+// What the game keeps in the registers (VertexRegister in src/render/Shaders.h). Those of effects are further down.
 #define neutral c[1].x           // a colour that leaves a texture as it is: 0.5, for the two are doubled
 #define camera c[3].xyz
 #define sideways c[4].xyz        // to the viewer's right or left, level with the ground
@@ -128,7 +128,7 @@ void Glass()
         place[1] = vec4(0.5 + 0.5 * dot(seen, sideways), 0.5 - 0.5 * seen.y, 0.0, 1.0);
 }
 
-// Flat pictures that turn to the viewer: trees, people. The fourth number of the position is the way sideways.
+// Flat pictures that turn to the viewer: trees, people. The fourth number of the position is the offset sideways.
 void FaceMe()
 {
     Stand(inPosition.xyz + sideways * inPosition.w);
@@ -305,7 +305,7 @@ vec3 FromThreeSides(vec3 light)
     return parts * parts;
 }
 
-// A square that faces the viewer, drawn out along its way. Its texture has four pictures.
+// A square that faces the viewer, drawn out along its path. Its texture has four pictures.
 void Particles()
 {
     float age = ticks - inBlendWeight.x, chance = inColour.a;
@@ -379,7 +379,7 @@ void Droplets()
 #define waveScale c[34].xy
 #define gridFrame(i) c[37 + i] // from the grid into the world
 
-// A grid that lies before the viewer. Its mirror is a picture of the whole view.
+// A grid that lies in front of the viewer. Its mirror is a picture of the whole view.
 void Water()
 {
     vec4 at = vec4(inPosition.xyz, 1.0);

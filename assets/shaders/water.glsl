@@ -24,7 +24,7 @@ vec4 water_reflect()
                  texture(stage1, place[1].xy * 0.13 - drift.yx).xy * left.z * 0.16;
     float rough = 0.003 + dot(1.0 - left, vec3(0.004, 0.014, 0.014));
 
-    // One sees the sides of waves that look one's way.
+    // One sees the sides of waves that face the viewer.
     vec2 ahead = normalize(seen.xz);
     float tilt = dot(slope, ahead), aside = dot(slope, place[0].zw);
     float facing = clamp(-seen.y + max(tilt, -seen.y * 0.8) * mirrorChange * 2.0 + sqrt(rough) * 0.5, 0.0, 1.0);

@@ -15,5 +15,5 @@ struct CommandLine
 };
 extern CommandLine commandLine;
 
-/// Reads the words. Those without a dash are settings lines; a setting given here holds against every file.
+/// Reads the words. Those without a dash are settings lines; a setting given here overrides every file.
 void ParseCommandLine(std::span<char* const> words);

@@ -52,7 +52,7 @@ static bool RunStep()
     return true;
 }
 
-/// What it does in menus, and before the start, would turn the bike into the next wall.
+/// What a mouse does in menus, and before the start, would steer the bike into the next wall.
 static void CentreIdleMice()
 {
     if (!race || !race->IsUnderWay() || race->handsOff || race->clock < 0)
@@ -71,7 +71,7 @@ void RunDueSteps(int64_t now)
         CountLostSteps(int(std::min<int64_t>(lost, stepsPerSecond * 60)));
     }
 
-    // A step that loads a mode begins the schedule anew, perhaps long before `now`.
+    // A step that loads a mode restarts the schedule, perhaps long before `now`.
     int left = mostSteps;
     for (bool more = true; more && left > 0 && nextStepTime < now; nextStepTime += ticksPerStep, --left)
     {
@@ -90,7 +90,7 @@ void RunDueSteps(int64_t now)
 void FrameTick()
 {
     globalRandomState += int64_t(StepCounter);
-    PresentFrame(); // the card had the time since it was drawn; nobody sees it during the wait
+    PresentFrame(); // the card has had time to finish it; after the wait it would be late
     platform::SleepUntil(nextStepTime + 1);
     RunDueSteps(platform::Ticks());
     const int32_t drawnBefore = FrameCounter;

@@ -89,7 +89,7 @@ static void DrawLoading()
     DeviceFlags |= PresentNow;
 }
 
-/// Most tracks are in the lists only: a race there would end the program at its first file.
+/// Most tracks are only in the lists: a race there would end the program at its first file.
 static bool IsRaceWithoutRoad(const MainMode& mode)
 {
     if (!raceMode.load || mode.load != raceMode.load || IsOpenTrack(raceSetup.track))

@@ -30,7 +30,7 @@ void SetWindowActive(bool active)
     SetSoundActive(active);
 }
 
-/// The arrow shows over a window only, and not while the mouse does something.
+/// The mouse pointer shows only over a window, and not while the mouse is being used.
 static void UpdateCursor()
 {
     platform::ShowCursor(currentMode.windowed && mouseState.buttons == 0 && !mouseState.captured);

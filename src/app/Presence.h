@@ -1,5 +1,5 @@
 #pragma once
-// What the other machines of a session learn of this one.
+// What the other machines of a session learn about this one.
 
 enum class PeerState : unsigned char;
 

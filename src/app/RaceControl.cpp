@@ -36,7 +36,7 @@ void ResetRaceControl()
 
 // Buttons
 
-/// Whether anybody has pressed one of them, which nobody else hears then.
+/// Whether anybody has pressed one of them; nothing else reacts to that press.
 static bool TakePress(uint32_t buttons)
 {
     for (Input& input : PlayerInputs)
@@ -49,7 +49,7 @@ static bool TakePress(uint32_t buttons)
     return false;
 }
 
-/// Before the starting lights everybody may cut the show short.
+/// Before the starting lights anybody may cut the show short.
 static void ControlSkipping()
 {
     const StartStep step = race->start.step;
@@ -76,7 +76,7 @@ static bool AsksForPause(const RaceBike& bike)
                             : asks(PlayerInputs[size_t(bike.data.LocalPlayer())]);
 }
 
-/// A player has asked for it, or turns to another window.
+/// When a player asks for it, or turns to another window.
 static void ControlPauseMenu()
 {
     if (!race->IsUnderWay() || race->start.step < StartStep::Lights || raceSettings.mode == GameMode::Demo ||
@@ -90,7 +90,7 @@ static void ControlPauseMenu()
 
 // The end
 
-/// The player's best lap rides along next time.
+/// The player's best lap rides along as a ghost next time.
 static void SaveBestLap()
 {
     const Ghosts& ghosts = race->replay.ghosts;
@@ -123,7 +123,7 @@ static bool ControlLeaving()
         return true;
     if (race->sequel == Sequel::SameRace)
     {
-        // Who has seen the show once need not see it again.
+        // Whoever has seen the show once need not see it again.
         for (BoolTweakVariable* const phase :
              {&raceSettings.phases.umbrellaGirls, &raceSettings.phases.spinCamera,
               &raceSettings.phases.startingGrid})
@@ -174,7 +174,7 @@ static void ControlDemoRace()
         race->End(Sequel::TitleCards);
 }
 
-/// Who has seen enough of a lesson's guide rides himself.
+/// Whoever has seen enough of a lesson's guide rides himself.
 static void ControlLesson()
 {
     if (!race->school || !race->school->lesson || IsPageShown() ||

@@ -1,6 +1,6 @@
 #pragma once
-// What happens to a race as a whole: it fades in, is skipped to its start, pauses, begins anew and ends. Pages and players
-// ask the race for it.
+// What happens to a race as a whole: it fades in, is skipped to its start, pauses, starts again and ends. Pages and
+// players ask the race for it.
 
 /// The picture is black at 255.
 struct RaceFade
@@ -17,9 +17,9 @@ struct RaceFade
 };
 extern RaceFade raceFade;
 
-/// With each start of the race.
+/// At each start of the race.
 void ResetRaceControl();
 /// Before each tick. False when nothing must happen any more: another mode follows.
 bool ControlRace();
-/// Whoever leaves the race, or closes the window, keeps what he has ridden in it.
+/// Whoever leaves the race, or closes the window, keeps what he has achieved in it.
 void KeepRace();

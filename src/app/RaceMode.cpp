@@ -25,7 +25,7 @@
 
 #include <algorithm>
 
-static BoolTweakVariable fastMode{"camera/fast", false};          ///< time runs, as when a replay is wound on
+static BoolTweakVariable fastMode{"camera/fast", false};          ///< fast forward, as in a replay
 static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10}; ///< a step, then
 
 // From the grid to the first step
@@ -68,7 +68,7 @@ static void SetUpRace()
 void RestartRace()
 {
     if (!raceSetup.isReplay)
-        raceSetup.seed = globalRandomState; // computer riders have another day
+        raceSetup.seed = globalRandomState; // computer riders ride differently this time
     race->Reset();
     if (session)
         session->RestartRace();

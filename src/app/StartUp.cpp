@@ -69,7 +69,7 @@ static EnumTweakVariable<StartMode> startMode{"debug/start_mode", StartMode::Att
 
 static void LoadSettings()
 {
-    LoadTweakFile("exe(noassert)|tarvex_defaults.cfg"); // nobody's choice
+    LoadTweakFile("exe(noassert)|tarvex_defaults.cfg"); // not a player's choice
     LoadTweakFile("exe(noassert)|tarvex.cfg", true);
     LoadTweakFile("exe(noassert)|tarvex_pc.cfg", true);
 }
@@ -107,8 +107,8 @@ static void OpenGameWindow()
     platform::SetWindowIcon(icon.width, icon.height, pixels);
 }
 
-/// A card draws every dot of the screen unless the player chose otherwise, or every fourth one of a very fine screen. A
-/// picture in the shape of old screens would have black bars beside it on a wide one: its dots become wide instead.
+/// A card draws every pixel of the screen unless the player chose otherwise, or every fourth one of a very fine screen.
+/// A picture in the shape of old screens would have black bars beside it on a wide one: its pixels become wide instead.
 static void FillScreen()
 {
     if (vmode.windowed)
@@ -121,7 +121,7 @@ static void FillScreen()
     {
         width = std::min(width, 3 * height);      // wider ones count as three screens
         height = std::min(height, width * 4 / 5); // on an upright screen pages need bars above and below
-        constexpr int finest = 1600;              // dots high
+        constexpr int finest = 1600;              // pixels high
         const int part = height > finest ? 2 : 1;
         vmode.width.SetClamped(width / part);
         vmode.height.SetClamped(height / part);

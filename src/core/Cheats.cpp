@@ -9,7 +9,7 @@ struct CheatSwitches::Keys
 {
     consteval Keys(std::string_view prefix)
     {
-        // As they stand in settings files, spelling included.
+        // As written in settings files, spelling included.
         constexpr std::string_view names[cheatCount] = {
             "none",       "mirror_track", "reverse_track",   "toon",   "wireframe",
             "grow_color", "sketch",       "brringadingding", "emboss", "kill_color",

@@ -94,7 +94,7 @@ struct Formatter
 {
     const char* format = nullptr;
     std::span<const FormatArgument> arguments;
-    /// Characters that pieces may still bring, in all: texts full of markers, put into each other, would never end.
+    /// Characters that pieces may still add, in all: texts full of markers, nested in each other, would never end.
     int* room = nullptr;
 
     void Run(Output& out);
@@ -219,7 +219,7 @@ static void PutReal(Output& out, const Conversion& conversion, double value)
     PutNumber(out, conversion, sign, 0, {digits, end});
 }
 
-/// Runs `put` behind or before the blanks that bring its text to the conversion's width.
+/// Runs `put` after or before the blanks that pad its text to the conversion's width.
 template <class Put>
 static void PutPadded(Output& out, const Conversion& conversion, const Put& put)
 {
@@ -261,7 +261,7 @@ void Formatter::Run(Output& out)
     }
 }
 
-/// The conversion behind a '%'.
+/// The conversion after a '%'.
 void Formatter::Convert(Output& out)
 {
     Pieces pieces;

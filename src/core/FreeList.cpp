@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// Under the address sanitizer nobody may touch free memory but the nodes in it.
+// Under the address sanitizer, nothing in free memory may be touched but the nodes.
 #if defined(__SANITIZE_ADDRESS__)
 #include <sanitizer/asan_interface.h>
 #else
@@ -150,7 +150,7 @@ void FreeList::Insert(Node*& link, Node* node)
     link->Update();
 }
 
-/// Parts a tree into the nodes below and above an address.
+/// Splits a tree into the nodes below and above an address.
 void FreeList::Split(Node* tree, Node* at, Node*& below, Node*& above)
 {
     if (!tree)
@@ -169,7 +169,7 @@ void FreeList::Split(Node* tree, Node* at, Node*& below, Node*& above)
     }
 }
 
-/// Makes one tree of two, of which the first lies below the second.
+/// Joins two trees, the first of which lies below the second.
 FreeList::Node* FreeList::Join(Node* below, Node* above)
 {
     if (!below || !above)

@@ -1,6 +1,6 @@
 #pragma once
 // The free blocks of a heap, ordered by address. The lowest block that is large enough serves a request, as
-// if a plain list were walked, but the way there is as short as the logarithm of the number of blocks.
+// if a plain list were walked, but the search takes only the logarithm of the number of blocks.
 //
 // The blocks form a treap inside the free memory itself: a search tree by address that random priorities keep
 // balanced. Each node knows the largest block below it, which tells the search which side to take.

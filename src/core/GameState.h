@@ -11,7 +11,7 @@ extern StateFunction CurrentDraw;
 /// CurrentDraw as it was when the last step ran: a new state is not drawn before its first step.
 extern StateFunction LastUpdatedDraw;
 
-/// Whether the window has the keyboard's attention; without it the game stands still.
+/// Whether the window has the keyboard focus; without it the game stands still.
 extern bool ActiveFlag;
 /// Called when the graphics device is lost or comes back, which counts as losing or gaining the focus.
 extern void (*SetActive)(bool active);
@@ -27,7 +27,7 @@ enum GameStateFlag : uint32_t
     InRace = 1,
     InFrontend = 2,
     InLoading = 4,
-    LoadingRace = 8, ///< beside InLoading
+    LoadingRace = 8, ///< together with InLoading
 };
 
 /// One of the program's main modes.

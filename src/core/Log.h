@@ -6,7 +6,7 @@
 /// Whether this is the thread that runs the game; all others only mix sound, send packets or read ahead.
 bool OnMainThread();
 
-/// Appends text to the log. src/files/ opens the file; without it, and from another thread than the main one, the text
+/// Appends text to the log. src/files/ opens the file; without it, and from threads other than the main one, the text
 /// goes to standard error.
 void LogText(const char* text);
 

@@ -9,7 +9,7 @@
 //
 // When the table says "_tweakable = true", every field also becomes a tweak variable "record key/field name"
 // that shares the field's storage, so that settings lines can change script data; such a record must live for
-// the run. A field type of a folder's own joins in with a specialisation of FieldKind.
+// the run. A folder adds a field type of its own by specialising FieldKind.
 
 #include "core/Format.h"
 #include "core/Scripts.h"

@@ -12,7 +12,7 @@
 
 using Scripting::LuaObject;
 
-/// A script that makes tables is through long before this many steps; one that is not never ends.
+/// A script that only makes tables is done long before this many steps; one that isn't would never end.
 constexpr int instructionLimit = 50'000'000;
 
 static void StopScript(lua_State* lua, lua_Debug*)
@@ -23,7 +23,7 @@ static void StopScript(lua_State* lua, lua_Debug*)
     lua_error(lua);
 }
 
-/// Text that is doubled again and again needs few steps to fill the machine.
+/// Text that is doubled again and again needs few steps to fill the machine's memory.
 void* ScriptState::Allocate(void* state, void* block, size_t oldSize, size_t newSize)
 {
     constexpr size_t mostBytes = 128 << 20;
@@ -47,7 +47,7 @@ static void PushScriptKey(lua_State* lua, ScriptKey key)
         lua_pushinteger(lua, key.number);
 }
 
-/// Replaces the key on top of the stack by its entry in the table below it; nil when that is no table.
+/// Replaces the key on top of the stack with its entry in the table below it; nil when that isn't a table.
 static void LookUp(lua_State* lua)
 {
     if (lua_istable(lua, -2))

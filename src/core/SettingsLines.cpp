@@ -14,7 +14,7 @@ TweakKindFactors tweakKindFactors;
 
 namespace
 {
-/// The part of a value behind "#!": "c: th 2 8" is the kind throttle and two values.
+/// The part of a value after "#!": "c: th 2 8" is the kind throttle and two values.
 struct TweakAnnotation
 {
     bool valid = false;
@@ -45,7 +45,7 @@ float GetTweakKindFactor(uint8_t kind)
     return factors[kind];
 }
 
-/// The end of a value: behind the closing bracket of a group, or at the blank behind a word.
+/// The end of a value: after the closing bracket of a group, or at the blank after a word.
 /// Null when there is neither.
 const char* FindValueEnd(const char* value)
 {
@@ -83,7 +83,7 @@ TweakAnnotation ParseTweakAnnotation(const char* text)
     return result;
 }
 
-/// A line of a file without its comment. An annotation, "#!", is none.
+/// A line of a file without its comment. An annotation, "#!", isn't one.
 std::string_view CutComment(std::string_view line)
 {
     const size_t hash = line.find('#');

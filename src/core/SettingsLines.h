@@ -20,5 +20,5 @@ void ApplyTweakText(TweakVariable& variable, const char* value, bool fromFile);
 /// Executes one line. Unknown keys and lines without '=' change nothing;
 /// returns whether a variable was found.
 bool ExecuteConfigLine(const char* line, bool fromFile = false, bool lock = false);
-/// Executes a whole text, line by line, comments cut.
+/// Executes a whole text, line by line, without its comments.
 void ExecuteConfigText(std::string_view text, bool fromFile = false);

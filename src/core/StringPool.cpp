@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-/// Orders texts by their last character first, so that a text stands right before those that end in it.
+/// Orders texts by their last character first, so that a text comes right before those that end in it.
 struct FromTheEnd
 {
     bool operator()(std::string_view a, std::string_view b) const

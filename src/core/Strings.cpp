@@ -147,7 +147,7 @@ std::string_view CutText(std::string_view text, size_t bytes)
     size_t boundary = bytes;
     while (boundary > 0 && IsContinuation(text[boundary]))
         --boundary;
-    // More of them than a character has are no character: the text is cut among them.
+    // More continuation bytes than a character can have are not a character: the text is cut among them.
     return text.substr(0, bytes - boundary < MaxEncodedLength ? boundary : bytes);
 }
 

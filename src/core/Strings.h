@@ -38,9 +38,9 @@ const char* Utf8FindChar(const char* text, int32_t codePoint);
 const char* Utf8FindLastChar(const char* text, int32_t codePoint);
 
 /// Copies what fits, cut at a character boundary, and terminates it.
-/// Returns the bytes written, terminator apart.
+/// Returns the bytes written, without the terminator.
 size_t CopyText(std::span<char> dest, std::string_view source);
-/// Appends what fits behind the text that `dest` holds.
+/// Appends what fits after the text that `dest` holds.
 size_t AppendText(std::span<char> dest, std::string_view source);
 /// The longest beginning of `text` of at most `bytes` bytes that ends at a character boundary.
 std::string_view CutText(std::string_view text, size_t bytes);

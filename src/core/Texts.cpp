@@ -5,7 +5,7 @@
 #include <vector>
 
 // A message file: the number of entries, then for each the offset of its text, then the texts. Offsets count
-// from behind the first word.
+// from the end of the first word.
 
 static_assert(std::endian::native == std::endian::little);
 
@@ -13,7 +13,7 @@ namespace
 {
 struct TextTable
 {
-    std::vector<char> bytes; ///< all behind the first word
+    std::vector<char> bytes; ///< all after the first word
     std::vector<uint32_t> offsets;
 };
 }

@@ -124,7 +124,7 @@ private:
     std::vector<TweakVariable*> variables; ///< in the order of their construction
     std::vector<TweakVariable*> sorted;    ///< by key; out of date when its size differs
     std::vector<Slot> slots;               ///< open addressing, a power of two, at most half full
-    size_t indexed = 0;                    ///< how many of the variables stand in the slots
+    size_t indexed = 0;                    ///< how many of the variables are in the slots
 };
 
 /// Made by the first variable, whichever file that is in, and never destroyed: globals outlive everything.
@@ -175,10 +175,10 @@ float ParseFloat(const char* text)
         ++text;
     double value = 0;
     std::from_chars(text, text + std::strlen(text), value);
-    return std::isfinite(value) ? float(value) : 0.0f; // "infinite" and "nano" are no numbers
+    return std::isfinite(value) ? float(value) : 0.0f; // "infinite" and "nano" are not numbers
 }
 
-/// Decimal, "0x" hexadecimal or, behind a leading 0, octal.
+/// Decimal, "0x" hexadecimal or, after a leading 0, octal.
 int ParseInt(const char* text, int base = 0)
 {
     constexpr long long lowest = std::numeric_limits<int>::min(), highest = std::numeric_limits<int>::max();
@@ -210,7 +210,7 @@ T LerpNumber(float t, T a, T b)
                             double(std::numeric_limits<T>::max())));
 }
 
-/// At least one digit behind the point and no zeros after it: 2.5, 3.0. Large numbers have no point.
+/// At least one digit after the point, and no needless zeros: 2.5, 3.0. Large numbers have no point.
 std::string FormatTweakFloat(float value)
 {
     std::string text = FormatText("%f", value);

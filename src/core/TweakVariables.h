@@ -42,7 +42,7 @@ TweakVariable* FindTweakVariable(const char* key);
 /// Every variable, sorted by key.
 std::span<TweakVariable* const> AllTweakVariables();
 
-/// The key "folder/name" of a variable in a table of like ones, kept for the run.
+/// The key "folder/name" of a variable in a table of similar ones, kept for the run.
 const char* TweakKey(std::string_view folder, std::string_view name);
 
 /// A number: int, float, unsigned char or char. Low and High are the kind's own limits.
@@ -54,7 +54,7 @@ public:
         : TweakVariable(key), minimum(minimum), maximum(maximum), own(value)
     {
     }
-    /// Shares the storage of a record's field. (A template, so that a plain 0 is a value and no pointer.)
+    /// Shares the storage of a record's field. (A template, so that a plain 0 is a value and not a pointer.)
     template <std::same_as<T> Field>
     TypedTweakVariable(const char* key, Field* field, T minimum = T(Low), T maximum = T(High))
         : TweakVariable(key), minimum(minimum), maximum(maximum), value(field)
@@ -78,7 +78,7 @@ public:
     T minimum, maximum;
 
 private:
-    /// The maximum is applied first: a range turned around holds its minimum.
+    /// The maximum is applied first: a reversed range always gives its minimum.
     T Clamp(T v) const
     {
         v = v < maximum ? v : maximum;

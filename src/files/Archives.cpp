@@ -48,7 +48,7 @@ bool Archive::ReadDirectory()
     constexpr uint32_t headerSize = 16;
     if (size < headerSize || size > uint32_t(body->BytesLeft()))
         return false;
-    directory.resize(size + 1); // with a terminator behind the last name
+    directory.resize(size + 1); // with a terminator after the last name
     body->Read(directory.data(), size);
     return body->Error() == ChannelError::None && ReadTable(0, byHash) && ReadTable(8, byName) &&
            std::all_of(byName.begin(), byName.end(),
@@ -118,7 +118,7 @@ public:
         body.Seek(start + position);
         body.Read(dest, size_t(count));
         if (body.Error() != ChannelError::None && openArchive == archive)
-            openArchive.reset(); // the next member tries anew
+            openArchive.reset(); // the next member tries again
         return body.Error();
     }
 

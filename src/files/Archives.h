@@ -9,7 +9,7 @@
 //     entry:  u32 method, u32 place of the member, u32 its size, u32 name hash or place of the name
 //
 // Places in the directory count from its own start; those of members from the start of the file, or from the
-// start of the unpacked body. A member stands in one table or in both: sorted by hash, sorted by name
+// start of the unpacked body. A member is in one table or in both: sorted by hash, sorted by name
 // ignoring case. tools/common/Packers.h writes archives.
 
 #include <cstdint>

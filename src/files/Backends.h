@@ -96,5 +96,5 @@ private:
     static constexpr ChannelError unable = ChannelError::InvalidArgument;
 };
 
-/// Adds a channel, or puts it in the place of the one that has its name. Only while no file is open.
+/// Adds a channel, or replaces the one that has its name. Only while no file is open.
 void RegisterChannel(std::unique_ptr<CovFactory> channel);

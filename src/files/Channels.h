@@ -107,19 +107,19 @@ private:
         return value;
     }
     void Start(std::unique_ptr<CovLoader> source);
-    /// Reads the bytes behind the block, which must be used up.
+    /// Reads the bytes after the block, which must be used up.
     bool ReadOn(std::byte* dest, int count);
     bool NextBlock();
 
     std::unique_ptr<CovLoader> file;
     std::unique_ptr<std::byte[]> buffer;
     const std::byte* cursor = nullptr;
-    const std::byte* blockLast = nullptr; ///< behind the last byte of the block
+    const std::byte* blockLast = nullptr; ///< after the last byte of the block
     int blockEnd = 0;                     ///< its position in the file
     int size = 0;
 };
 
-/// Writes a file anew.
+/// Writes a file from its beginning.
 class Saver : public FileHandle
 {
 public:
@@ -144,10 +144,10 @@ private:
     std::vector<std::byte> buffer;
 };
 
-/// What a finder knows of a match. Times count 100 ns since the year 1601.
+/// What a finder knows about a match. Times are in units of 100 ns since the year 1601.
 struct FindInfo
 {
-    std::string name; ///< with its folder, ready to be put behind the same root
+    std::string name; ///< with its folder, ready to be put after the same root
     uint64_t creationTime = 0;
     uint64_t lastWriteTime = 0;
     uint64_t lastAccessTime = 0;

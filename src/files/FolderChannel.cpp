@@ -177,7 +177,7 @@ void FolderFactory::ForEachMatch(std::string_view pattern, Callback callback) co
         return;
     const std::string parent = *Locate(*inner);
     const std::string prefix = inner->empty() ? "" : *inner + '/';
-    // A name that exists as it is written means nothing else: who deletes "Bob" keeps "bob".
+    // A name that exists as it is written means nothing else: whoever deletes "Bob" keeps "bob".
     const bool exact = name.find_first_of("*?") == name.npos && platform::Exists(parent + '/' + name);
     for (const platform::FolderEntry& entry : platform::ListFolder(parent))
         if (entry.name[0] != '.' && (exact ? entry.name == name : MatchesPattern(entry.name, name)))

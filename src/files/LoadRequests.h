@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-/// Wishes for loaded files. Set-up code collects them, and then each file is loaded once for all who want it:
+/// Requests for files. Set-up code collects them, and then each file is loaded once for all who want it:
 ///
 ///     requests.Add<LoadTextureRequest>("riders/textures/a.tex", rider.texture);
 ///     ...

@@ -1,5 +1,5 @@
 #pragma once
-// Where the game's files lie: the channels by name and the folders behind them.
+// Where the game's files are: the channels by name and the folders behind them.
 
 #include <string>
 

@@ -19,7 +19,7 @@ static void CopyMatch(std::span<std::byte> plain, size_t at, size_t distance, si
             return;
     }
     const std::byte* source = dest - distance;
-    // Sixteen at a time is faster, where the ranges lie apart and the surplus has room.
+    // Sixteen at a time is faster, where the ranges don't overlap and the surplus has room.
     if (distance >= 16 && size_t(plain.data() + plain.size() - dest) >= length + 16)
         for (size_t i = 0; i < length; i += 16)
             std::memcpy(dest + i, source + i, 16);
@@ -101,7 +101,7 @@ LzhufTree::LzhufTree()
 
 void LzhufTree::HalveFrequencies()
 {
-    // Collect the leaves, then build the tree above them anew.
+    // Collect the leaves, then rebuild the tree above them.
     int leaf = 0;
     for (int i = 0; i < Nodes; ++i)
         if (child[i] >= Nodes)
@@ -204,7 +204,7 @@ private:
     const uint8_t* end;
     uint64_t bits = 0;
     int held = 0;
-    int invented = 0; ///< how many bits came from behind the end
+    int invented = 0; ///< how many bits came from beyond the end
 };
 
 static bool UnpackLzhuf(Bytes code, std::span<std::byte> plain)
@@ -245,7 +245,7 @@ std::optional<std::vector<std::byte>> Unpack(PackMethod method, Bytes stream)
     std::memcpy(&size, stream.data(), sizeof size);
     const Bytes code = stream.subspan(sizeof size);
 
-    // No code says more than this many bytes with one: a match takes 17 bits of LZSS and 10 of LZHUF.
+    // No packed byte can stand for more bytes than this: a match takes 17 bits of LZSS and 10 of LZHUF.
     const uint64_t mostPerByte = method == PackMethod::Lzss ? 9 : 48;
     if (size > INT_MAX || size > code.size() * mostPerByte)
         return std::nullopt;

@@ -39,7 +39,7 @@ public:
     /// Counts a symbol and moves its leaf to where its frequency belongs.
     void Update(int symbol);
 
-    // Children come in pairs: `child` and the one behind it.
+    // Children come in pairs: `child` and the one after it.
     // A value of Nodes or more is a leaf, symbol + Nodes.
     std::array<uint16_t, Nodes> child;
     std::array<uint16_t, Nodes + Symbols> parent;

@@ -19,7 +19,7 @@ bool SavingIsOn()
 }
 
 // The files of a record. New ones are written as ".new" and renamed to ".ready" when they are whole, the main
-// file last: once it is ready, the new record is the one that counts, and what remains are names.
+// file last: once it is ready, the new record is the one that counts, and only renaming is left.
 
 struct RecordFiles
 {

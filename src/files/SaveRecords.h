@@ -1,11 +1,11 @@
 #pragma once
-// Saved data: settings, profiles, ghosts, replays. A record is one file with a hash behind it, and for ghosts
-// and replays a second one beside it, the recorded stream, at the same path with "_" behind.
+// Saved data: settings, profiles, ghosts, replays. A record is one file with a hash at its end, and for ghosts
+// and replays a second one beside it, the recorded stream, at the same path with "_" added.
 //
 //     file:    i16 version, u32 size, data
 //     stream:  i16 version, 32 zero bytes, u32 size, data
 //
-// What a player has is never at risk. New files are written beside the old ones, brought to the disk, read
+// What a player has is never at risk. New files are written beside the old ones, flushed to the disk, read
 // back, and only then put in their place, both together: whatever happens on the way, the next load finds the
 // old record or the new one.
 
@@ -43,7 +43,7 @@ enum class RecordState
 /// the game has no hash, and 20 more bytes in the stream's header.
 RecordState ReadSaveRecord(const SaveRecord& record, bool shipped = false);
 
-/// Brings a record's files to their places when a crash came between. Only for code that copies, lists or
+/// Puts a record's files in their places when a crash has prevented that. Only for code that copies, lists or
 /// opens them by itself.
 void FinishInterruptedSave(const std::string& path);
 /// Removes a record's files.

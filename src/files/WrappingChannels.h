@@ -1,5 +1,5 @@
 #pragma once
-// Channels that hold no folder but work on another channel, whose path they get as theirs.
+// Channels that hold no folder but work on another channel: their path is a path of that one.
 
 #include "files/Backends.h"
 #include "files/Packing.h"
@@ -38,7 +38,7 @@ public:
 class ArkFactory : public CovFactory
 {
 public:
-    /// `below` stands before the archive's name: "data|".
+    /// `below` is put before the archive's name: "data|".
     ArkFactory(std::string name, std::string below) : CovFactory(std::move(name)), below(std::move(below)) {}
     ChannelError OpenLoader(const ChannelPath& path, std::unique_ptr<CovLoader>& loader) override;
 

@@ -2,9 +2,9 @@
 // What lies behind all pages of the menus: a video, and the rider of the page in front, who stands
 // beside his bike (MenuWithRider.h).
 
-/// With the mode.
+/// When the menus are loaded.
 void LoadBackdrop();
-/// Again, after another one.
+/// Needed again after another video.
 void OpenBackgroundVideo();
 /// Once a step.
 void UpdateBackdrop();

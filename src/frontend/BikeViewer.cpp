@@ -39,7 +39,7 @@ static struct
 
 static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
 
-/// Rests first, then what he does one time in three.
+/// Resting poses first, then the stretches that he does one time in three.
 static constexpr const char* idleNames[] = {
     "stretch_neutral", "stretch_neutralb", "stretch_neutralc", "stretch_neutrald", "stretch1", "stretch2",
     "stretch3",        "stretch4",         "stretch5",         "stretch6",         "stretch7"};
@@ -71,7 +71,7 @@ struct BikeViewer::State
     AnimPlayer player{skeleton.BoneCount()};
     std::map<std::string, std::unique_ptr<Texture>> textures;
     std::map<std::string, std::unique_ptr<BikeShape>> shapes;
-    std::unique_ptr<Texture> sky; ///< that paint and visor mirror
+    std::unique_ptr<Texture> sky; ///< mirrored by paint and visor
     LiveryPainter painter;
 
     // What is shown
@@ -264,12 +264,12 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
 {
     if (!state->shape)
         return;
-    // Far enough for the whole bike, seen from its side, and for who stands over it.
+    // Far enough away for the whole bike, seen from its side, and for a rider standing over it.
     constexpr float fieldOfView = 0.6f, length = 2.5f, tall = 2.5f, nearest = 0.75f, farther = 2;
     const float aspect = area.Height() / area.Width(), half = std::tan(fieldOfView / 2);
     const float distance =
         std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
-    const float metre = area.Height() / (2 * half * distance); ///< in the page
+    const float metre = area.Height() / (2 * half * distance); ///< on the page
     const float level = hasRider ? tweaks.height : tweaks.heightAlone;
     const Point2 middle{(area.min.x + area.max.x) / 2, (area.min.y + area.max.y) / 2};
     look::DrawGlow({middle.x, middle.y + (0.35f - level) * metre}, {1.3f * metre, 0.17f * metre},

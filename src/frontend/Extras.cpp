@@ -100,7 +100,7 @@ private:
 
     static float Height() { return float(std::size(entries)) * pitch + contentBottom - topBarBottom; }
 
-    /// Lines come and go at the edges of the room.
+    /// Lines fade in and out at the edges of `room`.
     static void PrintFading(const char* line, float y, float size, const Colour& colour, const Box2& room)
     {
         const float near = std::min(y - room.min.y, room.max.y - y) / 0.06f;

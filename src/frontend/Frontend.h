@@ -16,16 +16,16 @@
 // Rules of the house:
 // - The first row of every page is the one that goes on: pressing one button leads to the grid.
 // - Each page that leads on is opened by one function, Show...(), which also says what follows from its rows.
-// - What a player chooses stands in the profile at once. The screens save it.
+// - What a player chooses goes into the profile at once. The screens save it.
 
 #include "core/GameState.h"
 
 #include <functional>
 
-/// For `frontendMode`. Who has come from a race finds the main menu, everybody else says who they are.
+/// For `frontendMode`. Players who come from a race find the main menu; everybody else signs in first.
 extern const MainMode menuMode;
 
-/// Fades the menus to black and calls back; every race begins so.
+/// Fades the menus to black and calls back; every race begins this way.
 void LeaveMenus(std::function<void()> left);
 /// Into the race that has been set up.
 void EnterRace();

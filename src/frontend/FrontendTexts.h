@@ -128,7 +128,7 @@ constexpr TextId textLeaderAt = 230;     ///< lap %1, hundredths %2, of %3
 constexpr TextId textTimeLeft = 231;     ///< %1 minutes, %2 seconds
 constexpr TextId textRaceIsOn = 703;     ///< join it?
 constexpr TextId textRaceIsOnAt = 704;   ///< the same; %1 says how far it is
-constexpr TextId textOnlyToWatch = 2037; ///< behind it
+constexpr TextId textOnlyToWatch = 2037; ///< appended to it
 constexpr TextId textJoinAnswer = 705, textStayAnswer = 710;
 constexpr TextId textGameHasEnded = 714;
 

@@ -14,7 +14,7 @@ WorkshopScreen::WorkshopScreen(PlayerProfile& player, std::string title, std::ve
     viewer.hasRider = false;
 }
 
-/// Another one may have been bought since.
+/// The player may have bought another bike since.
 void WorkshopScreen::Enter()
 {
     viewer.Show(player.CurrentCareerBike());

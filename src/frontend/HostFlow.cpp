@@ -1,4 +1,4 @@
-// What a new game rides, chosen by its host.
+// What is ridden in a new game, chosen by its host.
 
 #include "frontend/FrontendTexts.h"
 #include "frontend/Multiplayer.h"

@@ -31,7 +31,7 @@ static FloatTweakVariable addressSize{"melsk/ip_font_size", 14};
 static BoolTweakVariable showsAddress{"ui/nobarsmode", true};
 static FloatTweakVariable chatSize{"ui/chat/size", 10.6f, 1, 20}; ///< 10.6: as large as labels
 
-/// The last race's times where they make up the grid, otherwise points.
+/// Sorted by the last race's times where they make up the grid, otherwise by points.
 static std::vector<Session::RosterEntry> ListPlayers()
 {
     constexpr int32_t slowest = 151200;
@@ -53,7 +53,7 @@ static std::vector<Session::RosterEntry> ListPlayers()
 std::string DescribeProgress()
 {
     const Session::Progress& now = session->progress;
-    if (!IsRacing(session->host->state)) // the last news of it may be older than its end
+    if (!IsRacing(session->host->state)) // the last report may date from before its end
         return {};
     if (now.progress >= 0)
         return FormatText("%(%d%02d%d)s", now.progress / 100, now.progress % 100, now.laps,
@@ -98,7 +98,7 @@ static std::vector<std::string> Wrap(const std::string& text, float width)
     return lines;
 }
 
-/// Of a colour that also says whose row is whose: letters must not be as dark as the page.
+/// A player's colour, lightened: letters must not be as dark as the page.
 static Colour Readable(Colour colour)
 {
     for (uint8_t* part : {&colour.red, &colour.green, &colour.blue})
@@ -182,7 +182,7 @@ protected:
 private:
     static bool IsShared() { return session->kind == Session::Kind::Lan; }
 
-    /// Down to where the others may write.
+    /// Returns where the conversation may begin.
     float DrawPlayers() const
     {
         constexpr float nameX = margin + 0.02f;
@@ -221,7 +221,7 @@ private:
         if (const std::string progress = DescribeProgress(); IsShared() && !progress.empty())
             lines.push_back(progress);
         const bool qualifiesNow = session->IsQualifying() && o.scoring != uint8_t(Scoring::Qualify);
-        if (qualifiesNow) // else it stands below
+        if (qualifiesNow) // otherwise it is listed below
             lines.push_back(FormatText("%(%d)s", int(o.qualifyingMinutes), LookupText(textQualifyingFor)));
         lines.push_back(DescribeTrack(race));
         if (o.raceCount > 1)

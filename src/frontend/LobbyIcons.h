@@ -1,5 +1,5 @@
 #pragma once
-// What the players of a machine do just now, as a sign beside their names.
+// What the players of a machine are doing right now, as a sign beside their names.
 
 #include "net/SessionData.h"
 #include "render/Texture.h"

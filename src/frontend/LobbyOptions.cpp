@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-/// Other kinds of series need other races.
+/// A different kind of series needs different races.
 static void ChooseGameType()
 {
     const auto orderOf = [](const SessionOptions& o) {
@@ -68,7 +68,7 @@ struct LobbyOption
     std::function<void()> follow; ///< without it the row is locked
 };
 
-/// Those that concern everybody are the host's.
+/// Only the host has those that concern everybody.
 static std::vector<LobbyOption> ListOptions(int pad)
 {
     PlayerProfile& player = GetPlayerProfile(pad);
@@ -158,7 +158,7 @@ static void DrawPlayerStatus(uint16_t id)
                   {{left + 0.02f, top + 0.09f}, {left + 0.02f + width, top + high}}, TextWrap);
 }
 
-/// What the host may do with a player. It goes with him.
+/// What the host may do with a player. The page closes when he leaves.
 class EditFriendScreen : public MenuScreen
 {
 public:
@@ -227,7 +227,7 @@ static void SayNobodyIsHere()
               {.title = LookupText(textPlayersTitle), .measures = window});
 }
 
-/// Follows who comes and goes.
+/// Keeps up with players who come and go.
 class FriendsScreen : public MenuScreen
 {
 public:

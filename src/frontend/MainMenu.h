@@ -3,7 +3,7 @@
 
 #include "frontend/MenuWithRider.h"
 
-/// The main menu and those right after it, to which pages return that have lost their ground.
+/// The main menu and those right after it. The end of a session leads back to one of them.
 class FirstMenu : public MenuWithRider
 {
 public:
@@ -18,8 +18,8 @@ enum class MainMenuRow
     Extras,
     Quit
 };
-extern MainMenuRow lastMainMenuRow; ///< that led on: who comes back to the menus finds it selected
+extern MainMenuRow lastMainMenuRow; ///< chosen last; selected when players come back from a race
 void ShowMainMenu(MainMenuRow selection = MainMenuRow::SinglePlayer);
 
-/// Asks whether the game shall end, or somebody else wants to ride.
+/// Asks whether to end the game or let somebody else ride.
 void ShowQuitConfirm();

@@ -6,7 +6,7 @@
 
 class PlayerProfile;
 
-/// What lies behind the pages (Backdrop.h) looks for such a page.
+/// The backdrop (Backdrop.h) looks for such a page.
 class RiderStage
 {
 public:
@@ -18,10 +18,10 @@ protected:
     static constexpr float stageLeft = 0.49f; ///< where rows end
 };
 
-/// The padlock of rows above it, and what they wait for.
+/// A padlock like that of the rows above it, and why they are locked.
 void DrawWhyLocked(const std::string& why, const Point2& at, float room);
 
-/// A menu whose rows leave him room.
+/// A menu whose rows leave room for the rider.
 class MenuWithRider : public MenuScreen, public RiderStage
 {
 public:

@@ -20,8 +20,8 @@
 
 // Joining
 
-/// Players who share a screen should tell their bikes apart: nobody is offered the rider of one before him, but one in
-/// other colours.
+/// Players who share a screen should be able to tell their bikes apart: whoever has the same rider as a player before
+/// him is offered one in other colours.
 static void OfferOtherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
 {
     const auto isAny = [&](auto matches)
@@ -45,7 +45,7 @@ static void OfferOtherRider(PlayerProfile& player, std::span<PlayerProfile* cons
 
 void ChooseRiders(int championship, std::function<void()> chosen)
 {
-    // One after the other; who goes back gives the page to the player before.
+    // One after the other; whoever goes back hands the page to the player before.
     const auto ask = [=](auto& again, size_t place) -> void
     {
         const std::vector<PlayerProfile*> players = ActivePlayers();
@@ -79,7 +79,7 @@ void JoinGame(uint32_t ip, uint16_t port, int championship)
                  });
 }
 
-/// Asks the address what is ridden there.
+/// Asks the host at an address which class is ridden there.
 static void JoinAt(const platform::UdpAddress& address)
 {
     if (address.ip == 0 || address.ip == noAddress)
@@ -195,7 +195,7 @@ void ShowMultiplayerMenu(Way way)
 
 static void EnterSessionRace()
 {
-    session->linesRead = session->lineCount; // what comes from now on is told in the race
+    session->linesRead = session->lineCount; // news from now on is shown in the race
     CloseLayer(4);
     LeaveMenus(
         []
@@ -230,7 +230,7 @@ static void AskToJoinRace()
               {.mayGoBack = true, .isOver = [] { return session && !session->IsRaceOn(); }});
 }
 
-/// Players read why as soon as nothing else is asked.
+/// Players are told why as soon as no other question is open.
 static void LeaveEndedSession()
 {
     const TextId reason = session->failure == NoText ? textGameHasEnded : session->failure;
@@ -241,7 +241,7 @@ static void LeaveEndedSession()
 static void EndSession()
 {
     LeaveEndedSession();
-    CloseLayer(4); // what is chosen or asked there belongs to what ends now
+    CloseLayer(4); // what is chosen or asked there belongs to the session that has ended
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
 }
@@ -282,7 +282,7 @@ void UpdateSessionPages()
     const bool comes = session->call == Session::Call::Start;
     if (comes && (session->hosting || session->hasAnswered || IsLobbyShown()))
         EnterSessionRace();
-    else if (session->call != Session::Call::None && !CurrentScreen(4)) // nobody is torn out of a page
+    else if (session->call != Session::Call::None && !CurrentScreen(4)) // nobody is torn away from a page
         AskToJoinRace();
 }
 

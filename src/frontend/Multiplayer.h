@@ -12,9 +12,9 @@ void ShowMultiplayerMenu(Way way = Way::Onwards);
 
 // The steps on the way, each in a file of its own
 
-/// Opens a game of a class that is chosen from `first` on.
+/// Opens a game in a class that the player chooses; the list begins with `first`.
 void ChooseClass(Session::Kind kind, int first = 0, bool asksForTrack = false, Way way = Way::Onwards);
-/// The last part of opening a game. `asksForTrack`: for that of a single race.
+/// The last part of opening a game. `asksForTrack`: if it is a single race, its track is chosen too.
 void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack = false);
 /// Track and weather of the session's next race.
 void ChooseNextTrack(
@@ -30,14 +30,14 @@ void JoinGame(uint32_t ip, uint16_t port, int championship);
 
 void ShowLobby(Way way = Way::Onwards);
 bool IsLobbyShown();
-/// What was just said, below the other pages.
+/// What was just said, at the bottom of the other pages.
 void DrawSessionNews();
-/// How far the session's race is; empty: nobody rides.
+/// How far the session's race has got; empty when nobody is riding.
 std::string DescribeProgress();
 void ShowLobbyOptions();
 void ShowSessionPlayers();
 
-/// What the program was started for, as soon as somebody has signed in.
+/// What the command line asked for. It happens as soon as somebody has signed in.
 struct StartOrder
 {
     bool host = false;   ///< open a game

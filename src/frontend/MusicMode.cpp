@@ -25,7 +25,7 @@ static IntTweakVariable leastCount{"beast/debug_spiral_limit", 2, 0, 10};
 
 constexpr int mostActive = 7;
 
-/// The mode's own, from its beginning to its end.
+/// Lives as long as the mode.
 struct MusicShow
 {
     Texture* const sprite = OpenTextureFromFile("(noassert)|frontend/beast_fish.tex");
@@ -130,7 +130,7 @@ static void Update()
     show->caption = std::max(show->caption - show->captionFade, 0.0f);
 }
 
-/// The picture before shines through: trails.
+/// The previous picture shines through, which leaves trails.
 static void Draw()
 {
     using namespace look;

@@ -137,14 +137,14 @@ public:
         MenuScreen::Update();
     }
 
-    /// What stands here is the bike's when the player goes.
+    /// The bike gets these gears when the player leaves the page.
     void LeaveStarted() override
     {
         BikeSetup& setup = profile.setup;
         setup.gearRatioMultiplier = isCustom ? float(finalDrive) : -1;
         for (size_t i = 0; i < gears.size(); ++i)
             setup.gearRatios[i + 1] = isCustom ? float(gears[i]) * 0.01f : -1;
-        profile.KeepSetup(); // whoever is called to a race doesn't go back by the page before
+        profile.KeepSetup(); // a player who is called to a race skips the page before, which would do it
     }
 
 private:
@@ -204,7 +204,7 @@ public:
         return row >= 0 ? int(Nothing) : row;
     }
 
-    /// The next evening begins with this bike.
+    /// The bike is still set up this way the next time somebody plays.
     void LeaveStarted() override { profile.KeepSetup(); }
 
 private:

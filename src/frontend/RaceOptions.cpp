@@ -150,7 +150,7 @@ std::vector<Hint> GameModeOptionsScreen::Hints() const
     return hints;
 }
 
-// The two of them
+// Quick races and time trials
 
 class QuickraceOptionsScreen : public GameModeOptionsScreen
 {
@@ -186,7 +186,7 @@ public:
     }
 
 protected:
-    /// The best laps on this machine. The last row is the player's own if that comes later.
+    /// The best laps on this machine. The last row is the player's own best if that is further down the list.
     void DrawAside() override
     {
         const auto& laps = settings.bestLaps[size_t(choices.Track())];

@@ -1,6 +1,6 @@
 #pragma once
 // The last page before a race for one player: its first row starts, the others change what a player changes most. All
-// values stand in the profile, so that the next race begins from the last choices.
+// values are kept in the profile, so that the next race begins from the last choices.
 
 #include "core/Texts.h"
 #include "gamedata/PlayerProfile.h"

@@ -31,7 +31,7 @@ constexpr size_t pageSize = 8;
 static struct
 {
     ReplayPage page;
-    SavedReplay from; ///< the list stands beside this one; without a name it begins at its beginning
+    SavedReplay from; ///< the page begins after this one, or ends before it; without a name: the first page
     bool backward = false;
     int row = 0; ///< to select on the next page; -1: none
 } browser;
@@ -184,7 +184,7 @@ private:
     bool isClosed = false; ///< there was nothing to show
 };
 
-/// The player has been told why, when it can't be read.
+/// When it can't be read, the player has already been told why.
 static void Watch(const std::string& name)
 {
     LoadReplay(name, recordedRace,

@@ -48,7 +48,7 @@ RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
       looksBefore(player.record.appearances),
       lookBefore(player.record.appearance)
 {
-    // At first he is the player himself, on a bike of his own.
+    // At first he has the player's name, and so has his team.
     if (record.name[0] == 0)
         rider.SetName(player.record.name);
     if (record.teamName[0] == 0)
@@ -101,7 +101,7 @@ void RiderEditor::Enter()
     viewer.StartAnywhere();
 }
 
-/// Also when a session ends or calls to a race.
+/// Also called when a session ends or starts a race.
 void RiderEditor::LeaveStarted()
 {
     if (!creating)
@@ -220,7 +220,7 @@ void RiderEditor::ChooseCountry()
         .pictures = &flagStrip;
 }
 
-/// What is worn now stays in its place; the other look comes out of its own.
+/// Saves the current look in its slot, and takes the other one out of its own.
 void RiderEditor::SwitchLook(int number)
 {
     ProfileRecord& profile = player.record;

@@ -3,8 +3,9 @@
 //
 //     GoToScreen(std::make_shared<RiderEditor>(player, livery, false));
 //
-// Everything changes at once in a copy, so that the rider beside the menu shows it; going back in a chooser restores what was
-// there. The profile changes when the page is left; a new rider's, with Store(). Its list of saved looks changes at once.
+// Everything changes at once in a copy, so that the rider beside the menu shows it; going back in a chooser restores
+// what was there. The profile gets the copy when the page is left, or with Store() if the rider is new. Only its list
+// of saved looks changes at once.
 //
 //     RiderEditor.cpp        the page, and what its rows open
 //     RiderEditorLogos.cpp   logos and their layers
@@ -45,7 +46,7 @@ private:
     RiderAppearance& Look() { return record.appearance; }
     void FillRows();
     void Open(std::shared_ptr<Screen> panel);
-    /// How it looks can be changed in what is returned.
+    /// Returns the panel, so that the caller can change how it looks.
     ListPanel& PickOne(std::string title, std::vector<MenuItem> choices, int chosen,
                        std::function<void(int)> change, std::function<void(int)> accept = {});
     void PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set);
@@ -72,7 +73,7 @@ private:
     CustomRiderRecord record;
     CustomRiderData rider{numbers, record};
 
-    // To undo the switching of looks when nobody is made
+    // To undo switching between looks when no rider is created after all
 
     const std::array<RiderAppearance, 16> looksBefore;
     const int lookBefore;
@@ -82,6 +83,6 @@ private:
     LogoBank shownBank = nullptr; ///< that the logo editor works on
     int shownLayer = 0;           ///< the chosen one of them
     LogoPictures logoPictures;
-    std::vector<std::unique_ptr<Texture>> flags; ///< of all countries, once one is chosen
+    std::vector<std::unique_ptr<Texture>> flags; ///< of all countries, loaded when they are first listed
     std::vector<std::function<void()>> actions;  ///< of the rows
 };

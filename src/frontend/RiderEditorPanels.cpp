@@ -24,7 +24,7 @@ static struct
     FloatTweakVariable paletteY{"frontend/create_rider_screen/color_select/color_select_y", 0.1014f, 0, 1};
 } window;
 
-/// From the window's left; as high as this share of a row, but at least so much.
+/// `x` is from the window's left; the height is a share of a row's, but at least `least`.
 static struct
 {
     FloatTweakVariable x{"frontend/create_rider_screen/color_box_x", 0.3319f, 0, 1};
@@ -98,7 +98,7 @@ void RiderEditor::ListPanel::Step(int step)
         if (rows[size_t(next)].disabled)
             continue;
         if ((next > selection) != (step > 0))
-            cursor = float(next); // not past all others
+            cursor = float(next); // around an end: don't glide past all the others
         selection = next;
         return;
     }

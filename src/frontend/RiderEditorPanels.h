@@ -41,14 +41,14 @@ enum : TextId
     textPaste
 };
 
-constexpr int panelLayer = 4; ///< of all, as of texts that are typed
+constexpr int panelLayer = 4; ///< of all panels, as of text entry
 
-/// All have the same.
+/// The same for all panels.
 Box2 PanelWindow();
 /// A row of a list that shows a colour as well.
 MenuItem ColourRow(const std::string& name, const Colour& colour);
 
-/// Shows only while it is the one that listens.
+/// Drawn only while it has the focus.
 struct RiderEditor::Panel : Screen
 {
     Panel(RiderEditor& editor, std::string title);
@@ -78,7 +78,7 @@ public:
     std::function<void()> left;
     std::function<void(int row, uint32_t buttons)> more;
     std::vector<look::Hint> moreHints;      ///< of `more`
-    float choicesY = 0;                     ///< below the window's top: they stand side by side
+    float choicesY = 0;                     ///< below the window's top; above 0, they are side by side
     const PictureStrip* pictures = nullptr; ///< shown in place of the texts
 
 private:
@@ -141,7 +141,7 @@ private:
     std::vector<float> values; ///< the stick moves them by less than 1
 };
 
-/// A layer that the directions turn over, and back again.
+/// Mirrors a layer with the directions, and back again.
 class RiderEditor::MirrorPanel : public Panel
 {
 public:

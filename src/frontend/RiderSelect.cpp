@@ -18,7 +18,7 @@ using namespace look;
 constexpr TextId textPlayerChoose = 825, textTurn = 827, textChoose = 828, textOtherRider = 830;
 constexpr TextId ratingTexts[] = {1736, 1737, 1738, 1739}; ///< cornering, braking, top speed, acceleration
 
-/// The panel with who he is. Places count from its corner.
+/// The panel that says who the rider is. Places count from its corner.
 static struct
 {
     FloatTweakVariable y{"frontend/rider_select/rider_info_box_y", 0.0099f, 0, 0.75f}; ///< below the title
@@ -40,7 +40,7 @@ static struct
     FloatTweakVariable lockSize{"frontend/rider_select/locked/locked_text_title_size", 21, 10, 40};
 } panel;
 
-/// The bar with his name, whose middle stands so far above the end of the page.
+/// The bar with the rider's name. `y` is how far its middle is above the end of the page.
 static struct
 {
     FloatTweakVariable y{"frontend/rider_select/custom_logo/bar_y", 0.057f, 0, 0.75f};
@@ -239,7 +239,7 @@ void RiderSelectScreen::DrawDetails(const RiderChoice& choice) const
     DrawPanel(box);
 
     const RiderData& rider = *choice.rider;
-    const Point2 row = corner + Point2{face ? 0 : 1.5f * panel.badgeSize, 0}; // one less without a face
+    const Point2 row = corner + Point2{face ? 0 : 1.5f * panel.badgeSize, 0}; // no face: one picture fewer
     const Point2 faceAt = row + Point2{panel.faceX, panel.faceY};
     DrawSpriteFull((face ? face : flag).get(), {faceAt, faceAt + Point2{panel.faceSize, panel.faceSize}});
     const float half = panel.badgeSize, high = 1.5f * half;

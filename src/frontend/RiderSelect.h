@@ -11,7 +11,7 @@ class PlayerProfile;
 class RiderSelectScreen : public Page
 {
 public:
-    /// The riders of a championship, or of all for 4. `flags`: RiderListFlag.
+    /// The riders of a championship, or with 4 those of all. `flags`: RiderListFlag.
     RiderSelectScreen(PlayerProfile& player, int championship, uint32_t flags);
 
     void Enter() override;
@@ -37,7 +37,7 @@ private:
     std::unique_ptr<Texture> face, flag;
 };
 
-/// Where he turns on both pages, and what stands below: his name on a bar in his colours.
+/// Where the rider turns, on this page and in the editor, and what is below him: his name on a bar in his colours.
 Box2 RiderStage(float left, float right);
 Box2 DrawRiderBanner(const RiderData& rider, float left, float right);
 /// The flag of a country.

@@ -126,7 +126,7 @@ public:
         SavePreset
     };
 
-    /// `isNew`: for a game that isn't there yet. Leaving the page leads to its preset.
+    /// `isNew`: for a game that doesn't exist yet. Leaving the page then leads to saving its preset.
     SessionOptionsPage(bool hasWeather, bool isNew)
         : MenuScreen(LookupText(textGameType), {}), hasWeather(hasWeather), isNew(isNew)
     {
@@ -159,7 +159,7 @@ private:
         kinds.push_back(kind);
     }
 
-    /// Some options ask for others.
+    /// Some rows are there only with certain options.
     void FillRows()
     {
         SessionOptions& o = sessionOptions;

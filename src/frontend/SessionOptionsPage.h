@@ -1,5 +1,5 @@
 #pragma once
-// What a session rides and how it counts. Its host chooses before it begins and between races.
+// What a session rides and how it is scored. Its host chooses before it begins and between races.
 
 #include "core/Texts.h"
 #include "frontend/MenuWithRider.h"
@@ -28,12 +28,12 @@ std::vector<std::string> Describe(const SessionFacts& facts);
 
 /// Edits `sessionOptions`; `closed` follows when the host has finished.
 void ShowSessionOptions(int championship, std::function<void()> closed);
-/// Own rules for a new game: they are kept as a preset, which stands in the list of presets then.
+/// The player's own rules for a new game. They are kept as a preset, which then appears in the list of presets.
 void ShowOwnRules(int championship);
-/// The races of `sessionOptions` from the first on. A single one is drawn; the host may choose another in the lobby.
+/// The races of `sessionOptions` from the first on. A single one's track is random until the host changes it.
 void PrepareSessionRaces(int championship);
 
-/// The rules that have a name, with a row for others if it is wanted. The result is the preset's number.
+/// The presets, with a row for the player's own rules if it is wanted. The result is the preset's number.
 class SessionPresetsPage : public MenuWithRider
 {
 public:

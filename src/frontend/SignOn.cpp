@@ -36,7 +36,7 @@ static std::vector<JoiningPlayer> ListSignedIn()
     return players;
 }
 
-/// What does something on a device: a pad's stick or trigger, or else keys.
+/// The names of what controls an action on a device: a pad's stick or trigger, or else keys.
 static std::string NameControls(const HardwareDevice& device, Action axis, std::initializer_list<Action> keys)
 {
     const auto name = [&](Action action)
@@ -52,7 +52,7 @@ static std::string NameControls(const HardwareDevice& device, Action axis, std::
     return names;
 }
 
-/// What a beginner must know of the device in hand.
+/// What a beginner must know about the device in hand.
 static std::string DescribeRiding(int pad)
 {
     const HardwareDevice* const device = PlayerInputs[size_t(pad)].FindDeviceInHand();
@@ -98,7 +98,7 @@ public:
             }
         if (Panel& last = panels[size_t(FindLastPressed())];
             this->remembered.empty() || rule == SignInRule::OnePlayer)
-            last.joined = last.isInvited = true; // who came here need not press once more
+            last.joined = last.isInvited = true; // whoever opened the page need not press again
         LockRows();
     }
 
@@ -116,7 +116,7 @@ public:
         Preview();
     }
 
-    /// Who is alone sees the rider of the profile that is selected.
+    /// With only one controller, its player sees the rider of the profile that is selected.
     RiderChoice StagedRider() const override
     {
         return CountConnected() == 1 ? previewed->ChoiceForClass(previewed->record.quickRace.championship)
@@ -223,7 +223,7 @@ private:
         return int(first - PlayerInputs.begin());
     }
 
-    /// Reads the profile that the only player has come to. Without one it is a new player's.
+    /// Reads the profile that the only player has selected. On the other rows, the preview is a new player's.
     void Preview()
     {
         const Panel& panel = panels[size_t(FindLastPressed())];
@@ -240,7 +240,7 @@ private:
 
     int GuestRow() const { return int(names.size()); }
     int NewRow() const { return GuestRow() + 1; }
-    /// The last profile; without any, the way to one.
+    /// The profile that was used last; without any, the row that makes one.
     int FirstRow() const { return names.empty() ? NewRow() : 0; }
 
     void SelectProfile(Panel& panel, const std::string& name) const
@@ -274,7 +274,7 @@ private:
         return saved.hasMore;
     }
 
-    /// Two players can't have the same profile, and one of them needs one.
+    /// Two players can't have the same profile, and they can't all be guests.
     void LockRows()
     {
         for (Panel& panel : panels)
@@ -338,7 +338,7 @@ private:
         return true;
     }
 
-    /// Who takes up another device than the last one leaves no window open that nobody steers.
+    /// A player who changes to another device leaves no window open that nobody steers.
     void Join(Panel& panel)
     {
         for (Panel& other : panels)
@@ -390,7 +390,7 @@ private:
             pad);
     }
 
-    /// A new profile may go on from where another one is.
+    /// A new profile may begin as a copy of another one.
     void AskForBeginning(int pad, const std::string& name)
     {
         if (names.empty())
@@ -426,7 +426,7 @@ private:
 
     // Deleting
 
-    /// Who is still playing with a profile, and may come back to it, keeps it.
+    /// Not a profile that somebody is still playing with, and may come back to.
     bool CanDelete(const Panel& panel) const
     {
         return panel.joined && !panel.ready && panel.selection < GuestRow() &&
@@ -508,7 +508,7 @@ private:
     Texture* const takenIcon = OpenTextureFromFile("(noassert)|frontend/lobbyicon_ready.tex");
     const std::vector<JoiningPlayer> remembered;
     std::vector<std::string> names;
-    bool hasMore = false; ///< profiles than are listed, which has not been told
+    bool hasMore = false; ///< profiles than are listed, and the players have not been told yet
     std::array<Panel, InputCount> panels;
     std::string previewedName;
     const std::unique_ptr<PlayerProfile> previewed = std::make_unique<PlayerProfile>(0);

@@ -6,5 +6,5 @@
 
 /// Before the first menu. There is no way back but out of the game.
 void ShowFirstSignOn();
-/// Signs everybody out and asks again. `signedIn` takes the page's place; who goes back is signed in as before.
+/// Signs everybody out and asks again. `signedIn` takes the page's place; whoever goes back is signed in as before.
 void QuitToSignOn(SignInRule rule, std::function<void()> signedIn);

@@ -41,7 +41,7 @@ public:
     {
         if (IsInMenus())
         {
-            if (!session) // which would go on without a player whose menus have ended
+            if (!session) // a session would go on without a player who has left the menus
                 extra = LookupText(textMusicShow);
             items = {{.value = &effects}, {.value = &menuMusic}, {.value = &raceMusic}, {.value = &speech}};
         }

@@ -8,7 +8,7 @@ struct TrackChoice
 {
     int track = -1; ///< -1: the first that can be ridden
     Weather weather = Weather::Sunny;
-    int variation = 0; ///< 1 mirrored, 2 ridden backwards; both go when another track is looked at
+    int variation = 0; ///< 1 mirrored, 2 ridden backwards; both are reset for another track
 };
 struct TrackSelectOptions
 {
@@ -17,5 +17,5 @@ struct TrackSelectOptions
     bool information = true, weather = true; ///< panels
     std::string subtitle = {};
 };
-/// The page before comes back once a track was chosen, and `chosen` learns it.
+/// Once a track is chosen, the page before comes back and `chosen` is told.
 void ShowTrackSelect(const TrackSelectOptions& options, std::function<void(const TrackChoice&)> chosen);

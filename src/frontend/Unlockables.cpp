@@ -1,4 +1,4 @@
-// What a player has not earned yet, and what for.
+// What a player has not earned yet, and how to earn it.
 
 #include "core/Format.h"
 #include "frontend/Extras.h"

@@ -20,7 +20,7 @@ std::vector<AiListEntry> LoadAiList(int track, int championship)
     riders.Next(
         [&](const Scripting::LuaObject& key, const Scripting::LuaObject& entry)
         {
-            // A rider who doesn't exist takes no place.
+            // A rider who doesn't exist takes up no place.
             if (const int rider = FindRiderByName(key.GetString().c_str()); rider >= 0)
             {
                 const LapTime time = ParseLapTime(entry.GetField("time").GetString());

@@ -1,5 +1,5 @@
 #pragma once
-// How computer riders do where nobody rides against them, from the "ailist" script.
+// How well computer riders do when nobody rides against them, from the "ailist" script.
 
 #include <vector>
 

@@ -25,7 +25,7 @@ struct BikeFiles
         WindscreenSlot = 2,
         LiverySlot = 3 ///< what a player has painted
     };
-    /// Places on the bike, from its position: "NAME.pivots". Older files lack those behind the foot rest.
+    /// Places on the bike, from its position: "NAME.pivots". Older files lack those after the foot rest.
     enum Point
     {
         FrontAxle,
@@ -34,7 +34,7 @@ struct BikeFiles
         SteeringBottom,
         SwingarmPivot,
         Seat,
-        FootRest, ///< left, as the next one
+        FootRest, ///< the left one, as with the grip
         Grip,
         Lamp,
         Exhaust,      ///< its end

@@ -80,7 +80,7 @@ public:
     BoolTweakVariable backBrakePowerslide{Key("back_brake_powerslide"), false};
     IntTweakVariable bikeNumber{Key("bike_number"), 23, 0, 100};
 
-    const RiderData* rider = nullptr; ///< who rides; not known for riders out of a recording
+    const RiderData* rider = nullptr; ///< who rides; not known for riders from a recording
     RiderAppearance appearance;       ///< of a player's own rider and bike
     /// The number of the bike model. The race goes by it; `bikeModel` only names one in settings files.
     int bikeModelIndex = 0;

@@ -2,7 +2,7 @@
 
 #include "gamedata/RecordFields.h"
 
-// The numbers stand in profiles, replays and packets: the order never changes.
+// Profiles, replays and packets hold the numbers: the order never changes.
 constexpr std::array<const char*, bikeModelCount> bikeModelKeys = {
     // Grand Prix
     "gp_hayatori_h5r",

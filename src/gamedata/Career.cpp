@@ -72,7 +72,7 @@ void CareerRecord::RollCareerWeather(int championship)
     weather[0].fill(int32_t(Weather::Sunny)); // a season begins dry
 }
 
-/// What a computer rider drives in a qualifying that nobody watches, out of a reference lap.
+/// A computer rider's time in a qualifying that nobody watches, worked out from a reference lap.
 static int SimulateQualifyingTime(int difficulty, int reference)
 {
     const auto& times = careerSettings.qualifying[std::max(0, difficulty)];
@@ -118,7 +118,7 @@ void CareerRecord::AddRacePoints(int event, int championship)
 {
     if (!IsRaceRecorded(event))
         return;
-    // Events may have been skipped: the last one with points counts on.
+    // Events may have been skipped: points are added to those of the last event that has any.
     int before = event - 1;
     while (before >= 0 && standings[before].IsEmpty())
         --before;

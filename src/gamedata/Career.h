@@ -1,6 +1,6 @@
 #pragma once
 // A player's careers. Each championship is a season of sixteen events, one for each track of its class, with
-// a qualifying and a race; around them stand the garage and how the riders met there are rated. All of it is
+// a qualifying and a race; beside them are the garage and the ratings of the riders met there. All of it is
 // part of the player's profile and stored as it lies here. No page opens a career yet: until one does, only tests play
 // them.
 //
@@ -29,7 +29,7 @@ struct CareerRecord
         Race,
         LaterRace ///< is recorded like a race
     };
-    /// The stages of an event that have a weather of their own.
+    /// The stages of an event that have their own weather.
     static constexpr int stageCount = 3;
 
     int32_t nextState = WeekendStart, nextEvent = 0; ///< event 16: the season is over
@@ -58,7 +58,7 @@ struct CareerRecord
     void RollCareerWeather(int championship);
     /// Fills an event's qualifying with the times of the computer riders, once.
     void SeedQualifying(int event, int championship);
-    /// Takes over the race that was left last. True when it was the event's race, ridden to the end.
+    /// Takes over the race that has just been left. True when it was the event's race, ridden to the end.
     bool RecordStageResult(const RiderData& rider);
     /// Adds the points of an event's race to the standings of the event before.
     void AddRacePoints(int event, int championship);
@@ -76,7 +76,7 @@ struct CareerRecord
 
     // Garage
 
-    /// Empties it and puts the bikes in that a career begins with.
+    /// Empties it and puts in the bikes that a career begins with.
     void StockGarage(int championship);
     /// Returns the bike's place; -1 when there is no room.
     int AddBikeToGarage(int livery);
@@ -87,7 +87,7 @@ static_assert(sizeof(CareerRecord) == 34680);
 
 struct CareerArea
 {
-    uint8_t fresh = 1; ///< no career was started yet
+    uint8_t fresh = 1; ///< no career has been started yet
     uint8_t spare1[3] = {};
     int32_t reserved1[2] = {2, 10};
     RiderSaveData identity; ///< the numbers of the career's rider
@@ -105,16 +105,16 @@ struct CareerArea
     void Reset();
     CareerRecord& Current() { return records[championship]; }
     const CareerRecord& Current() const { return records[championship]; }
-    /// Names rider and team after the player; the looks begin anew.
+    /// Names rider and team after the player, and resets the looks.
     void SetNames(const char* name);
 };
 static_assert(sizeof(CareerArea) == 139724);
 
 // What concerns the player as well
 
-/// Begins a career in the place of the former one, of which nothing is left.
+/// Begins a career in place of the previous one, of which nothing is kept.
 void StartNewCareer(PlayerProfile& profile);
-/// The player's own rating, or that of another rider; one never met before has it by the difficulty.
+/// The player's own rating, or that of another rider; one never met before has a rating by the difficulty.
 float GetRiderRating(const PlayerProfile& profile, const RiderData& rider);
 void SetRiderRating(PlayerProfile& profile, const RiderData& rider, float rating);
 /// Rates everybody who took part in the last race.

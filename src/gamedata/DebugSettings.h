@@ -1,5 +1,5 @@
 #pragma once
-// Aids for building the game.
+// Aids for developing the game.
 
 #include "core/TweakVariables.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// The enumerations of settings and data scripts. Their names stand in settings files and scripts: settings
+// The enumerations of settings and data scripts. Their names appear in settings files and scripts: settings
 // match them ignoring case, scripts exactly, and an unknown name in a script is value 0.
 
 #include "core/TweakVariables.h"

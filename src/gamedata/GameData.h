@@ -1,16 +1,16 @@
 #pragma once
-// What the game knows: its tracks, bikes, riders, teams and liveries out of the data scripts, the blocks from
+// What the game knows: its tracks, bikes, riders, teams and liveries from the data scripts, the blocks from
 // which a race is set up, and the records that outlive a race.
 //
-// Tables, which start-up fills once out of the scripts:
+// Tables, which are filled from the scripts once, at start-up:
 //     Teams.h, BikeModels.h, Riders.h, Liveries.h, Tracks.h
 //     RaceClasses.h      what tells the classes of bikes apart, which is fixed
 //     BikeFiles.h        what the files of a bike's shape hold
 //
 // The next race:
-//     RaceSettings.h     its rules and its weather; RaceRules.h puts them back for the one after it
+//     RaceSettings.h     its rules and its weather; RaceRules.h resets them for the race after it
 //     BikeGameData.h     who rides each bike, and what the players of this machine prefer
-//     RaceSetup.h        fills both out of a player's choices
+//     RaceSetup.h        fills both from a player's choices
 //     SessionOptions.h   several races that players ride together
 //
 // What outlives it:
@@ -25,12 +25,12 @@
 //   lists of this folder. Saved files and packets hold the numbers, so a list never changes its order.
 // - A slot whose script entry is missing stays empty: its key is not set. Walks over a table step over it.
 // - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
-// - What several folders must know of one race stands in RaceSettings.h and BikeGameData.h: the menus and the
+// - What several folders must know about one race is in RaceSettings.h and BikeGameData.h: the menus and the
 //   network write there, the race reads.
 // - Records that reach a file are images of memory. The compiler checks their sizes and offsets, and their
 //   Check() puts what comes from a file into its ranges before anything relies on it.
-// - Nothing here draws or makes a sound. Whoever does keeps tables of their own by the numbers; only of a class everything
-//   stands in its row, down to the colour of its menus.
+// - Nothing here draws or makes a sound. Code that does keeps its own tables by the numbers. Only a class has
+//   everything in its row, down to the colour of its menus.
 
-/// Out of the data scripts.
+/// From the data scripts.
 void LoadGameTables();

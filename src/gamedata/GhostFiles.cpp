@@ -110,7 +110,7 @@ static void OfferToRemoveChosenGhost(const std::string& folder, int track, std::
 
 using GhostLoaded = std::function<void(const PackedBike* bike)>;
 
-/// A ghost that the player has put there.
+/// The ghost that `chosenGhost` names.
 static void LoadChosenGhost(int track, RecordedStream& stream, const GhostLoaded& finished)
 {
     const std::string folder = FormatText("ghost(noassert)|ghosts/track_%d/%s", track, chosenGhost);
@@ -153,7 +153,7 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
 
 // After it
 
-/// A better lap stays in its slot, and what can't be read until the player lets it go.
+/// A better lap stays in its slot, and so does one that can't be read, until the player deletes it.
 static bool MayReplaceSlot(const std::string& playerFolder, int track, const RecordedStream& lap)
 {
     if (!IsSlotUsed(playerFolder, track))

@@ -2,7 +2,7 @@
 // Ghosts: a recorded lap that a see-through bike rides again. Every player keeps the best lap of each track as
 // a file in the profile's folder. The guides of the riding lessons come with the game.
 //
-// Nothing is loaded or saved while the settings "load/do_load" and "load/do_save" are not both on.
+// Nothing is loaded or saved unless the settings "load/do_load" and "load/do_save" are both on.
 
 #include "core/TweakVariables.h"
 #include "gamedata/PackedBike.h"
@@ -51,7 +51,7 @@ enum class GhostSlot
 };
 /// Says what is in a slot without asking the player anything.
 GhostSlot LoadGhostSlot(const std::string& playerFolder, int track);
-/// Puts the ghost that rides now into a slot, in the place of a damaged one; without a lap an empty one.
+/// Writes a lap into a slot, over whatever is there. Without a lap the slot becomes empty.
 bool SaveGhostSlot(const std::string& playerFolder, int track, const RecordedStream& lap = {},
                    const PackedBike& bike = {});
 /// Copies a ghost into another profile's folder. False when there is none that can be read.

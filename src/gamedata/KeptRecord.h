@@ -37,8 +37,8 @@ private:
     bool failing = false;
 };
 
-/// Called when a record can't be saved, but not again before all records are saved. It may be between two
+/// Called when a record can't be saved, but not again until all records are saved. It may be between two
 /// modes of the game, where nothing can be shown: then the message has to wait. Filled by src/ui/.
 extern void (*SaveFailedHook)(const std::string& message);
-/// Whether a change waits that could not be written.
+/// Whether any change could not be written and is still waiting.
 bool SomeRecordIsLost();

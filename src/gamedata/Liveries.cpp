@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <deque>
 
-// The numbers stand in profiles, replays and packets: the order never changes.
+// Profiles, replays and packets hold the numbers: the order never changes.
 constexpr std::array<const char*, bikeLiveryCount> bikeLiveryKeys = {
     // Grand Prix, by team
     "custom_gp2004_hayatori",

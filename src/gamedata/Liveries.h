@@ -32,7 +32,7 @@ struct BikeLiveryData
     int buyingCost = 0, sellingCost = 0;
     int cornering = 0, topSpeed = 0, acceleration = 0, braking = 0; ///< as the garage shows them
     Spaghetto topSpeedGraph, brakingGraph, torqueGraph;
-    bool ownedAtStartup = false; ///< stands in every new garage
+    bool ownedAtStartup = false; ///< is in every new garage
     std::array<Spaghetto, 9> designs;
     std::array<OverlayLayout, 3> overlayLayout;
 };
@@ -61,7 +61,7 @@ struct PixelLogoData
     Spaghetto key;
     Spaghetto texture, name;
     Spaghetto group;     ///< in the logo picker
-    Spaghetto platform;  ///< where the logo is left out
+    Spaghetto platform;  ///< may leave the logo out of the game
     bool mirror = false; ///< reads the right way round on a mirrored side
 };
 
@@ -82,5 +82,5 @@ std::span<const BrandData* const> Brands();              ///< sorted by name
 std::span<const PixelLogoData* const> PixelLogos();      ///< sorted by group and name
 std::span<const Spaghetto> PixelLogoGroups();
 
-/// The model of a livery's bike; null for a number without livery, and while the model is missing.
+/// The model of a livery's bike; null for a number without a livery, and while the model is missing.
 const BikeModelData* GetLiveryModel(int livery);

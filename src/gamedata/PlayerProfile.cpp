@@ -215,7 +215,7 @@ void PlayerProfile::EnterRace(BikeGameData& entry, bool keepCamera)
     lastRace = {raceSettings.mode, -1, raceSetup.track, raceSettings.aiDifficulty};
 }
 
-/// Tells with which bike a lap was ridden.
+/// Tells which bike a lap was ridden on.
 static uint32_t BikeCheck(const BikeGameData& entry)
 {
     const uint32_t values[] = {uint32_t(entry.bikeModelIndex),

@@ -30,7 +30,7 @@ struct SetupSlot
 };
 static_assert(sizeof(SetupSlot) == 160);
 
-/// The race that a player has chosen last: the Grand Prix and the extreme races have a track each.
+/// The race that a player chose last: the Grand Prix and the extreme races have a track each.
 struct RaceChoices
 {
     int32_t trackGP = -1, flagsGP = 0; ///< flags: 1 mirrored, 2 ridden backwards
@@ -82,7 +82,7 @@ struct ProfileRecord
     int32_t powerslideSensitivity = 4; ///< 0 to 10
     /// The actions of a pad's inputs, in the order of PlayerGameData::PadInput.
     std::array<int32_t, PlayerGameData::bindingCount> bindings = defaultBindings;
-    int32_t bindingSet = 0; ///< there is one
+    int32_t bindingSet = 0; ///< there is only one
     int32_t reserved5 = 1;
     int32_t showKilometres = 1; ///< otherwise miles
     std::array<SetupSlot, setupSlotCount> setups;
@@ -170,14 +170,14 @@ private:
     struct
     {
         RiderKey rider = noRider;
-        int livery = -1; ///< of a bike out of the garage
+        int livery = -1; ///< of a bike from the garage
     } selection;
 };
 
 /// By the number of the pad.
 PlayerProfile& GetPlayerProfile(int slot);
 
-/// The players who are signed in, in the order in which they joined.
+/// The players who are signed in, in the order of their pads.
 std::vector<PlayerProfile*> ActivePlayers();
 
 // What any of them has earned counts for all

@@ -1,5 +1,5 @@
-// A profile's file may have been edited, or may come from who knows where. What it says is put into the
-// ranges here, in the order of the record; everything else relies on that.
+// A profile's file may have been edited, or may come from who knows where. Its values are put into
+// range here, in the order of the record; everything else relies on that.
 
 #include "gamedata/CareerSettings.h"
 #include "gamedata/Liveries.h"

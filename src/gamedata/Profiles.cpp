@@ -121,7 +121,7 @@ bool DeleteProfile(const std::string& name)
 
 // Loading
 
-/// Rows of the player's own rider name the slot, which may be another one than last time.
+/// Rows of the player's own rider name the slot, which may differ from last time.
 static void NameSlot(ProfileRecord& record, int slot)
 {
     const auto inTable = [&](ResultTable& table)

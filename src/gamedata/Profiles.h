@@ -16,7 +16,7 @@ std::string ProfileFolder(std::string_view name);
 struct SavedProfiles
 {
     static constexpr size_t mostNames = 100;
-    std::vector<std::string> names; ///< who played last comes first
+    std::vector<std::string> names; ///< whoever played last comes first
     bool hasMore = false;           ///< there are more than are listed
 };
 SavedProfiles FindSavedProfiles();
@@ -35,7 +35,7 @@ bool DeleteProfile(const std::string& name);
 
 // Signing in and out
 
-/// How many players what comes next is for.
+/// How many players may sign in for what comes next.
 enum class SignInRule
 {
     AnyNumber,

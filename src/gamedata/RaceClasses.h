@@ -1,5 +1,5 @@
 #pragma once
-// The classes of bikes that race, a row for each. What tells one from another stands here: who depends on it asks.
+// The classes of bikes that race, a row for each. What tells one from another is here: code that depends on it asks.
 // Profiles keep a career for each class, so a new row makes their files longer (PlayerProfile.h).
 
 #include "core/Texts.h"
@@ -20,7 +20,7 @@ struct RaceClass
     const char* folder;         ///< of its bikes' shapes, pictures, parameters and engines
     int mostRiders;             ///< in a race
     std::array<int, 15> points; ///< for the first places
-    bool hasWeather;            ///< that players choose; else it is fine, but sessions may draw rain
+    bool hasWeather;            ///< that players choose; else it is sunny, but sessions may draw rain
     uint32_t light;             ///< the colour behind its menus
 };
 

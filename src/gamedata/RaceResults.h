@@ -18,10 +18,10 @@ struct ResultRow
     enum Kind : int32_t
     {
         Empty,
-        Player, ///< the own rider of the profile in a player's slot
+        Player, ///< the profile's own rider, in a player's slot
         BuiltIn
     };
-    /// The laps that a rider was behind the winner, at most.
+    /// The most laps behind the winner that are counted.
     static constexpr int mostLapsBehind = 3;
 
     int32_t rider = -1; ///< number of the built-in rider, or of the slot in the low 16 bits
@@ -49,7 +49,7 @@ struct ResultTable
     bool IsEmpty() const;
     /// Null when the rider isn't there.
     const ResultRow* FindRider(const RiderData& rider) const;
-    /// Puts a row into the place of the same rider's, or into the first empty one. A full table stays.
+    /// Puts a row into the place of the same rider's, or into the first empty one. A full table stays as it is.
     void Store(const ResultRow& row);
 };
 static_assert(sizeof(ResultTable) == 700);
@@ -94,6 +94,6 @@ struct BikeOutcome
     int finishTicks = 0, lapsBehind = 0;
     int bestLap = -1; ///< in ticks; -1 none
 };
-/// Called when a race is left, with its bikes in the order of their entries. Careers take their part of it,
+/// Called when a race is left, with its bikes in the order of their entries. Careers take what concerns them,
 /// and what has changed is saved.
 void RecordRaceResults(std::span<const BikeOutcome> bikes, bool wasQuit);

@@ -1,6 +1,6 @@
 #pragma once
-// The race settings that each kind of race chooses for itself, as values. This is their only list: by it they
-// go back to what the settings files say before the next race, and replays keep them.
+// The race settings that each kind of race chooses for itself, as values. This is their only list: it is used to
+// reset them to what the settings files say before the next race, and to keep them in replays.
 
 #include "gamedata/Enumerations.h"
 

@@ -10,7 +10,7 @@
 FrontendGameType frontendGameType = FrontendGameType::None;
 RaceSetup raceSetup;
 
-/// What the settings files say, with nothing of any race.
+/// What the settings files say, before any race has changed it.
 struct InitialSettings
 {
     RaceRules rules = GetRaceRules();
@@ -65,7 +65,7 @@ void ClearGrid()
         entry.type = BikeType::Off;
 }
 
-/// An entry with nothing left of the one that stood there in the race before.
+/// An entry that keeps nothing from the same place in the race before.
 static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEntry* garageEntry,
                               BikeType type)
 {
@@ -134,7 +134,7 @@ void AddAIRacers(int places, int championship)
         if (bikeGameData[place].type == BikeType::Off)
             entries.push_back(&AddComputerRacer(place, *riders[entries.size()]));
 
-    // The better rated want to be in front at the end.
+    // Riders with better ratings want to finish further ahead.
     std::stable_sort(entries.begin(), entries.end(),
                      [](const BikeGameData* a, const BikeGameData* b)
                      {
@@ -174,7 +174,7 @@ static void SetChosenConditions(RaceChoices& choices)
     ClearGrid();
 }
 
-/// The player's place, drawn out of the race's seed.
+/// The player's place, drawn from the race's seed.
 static int DrawPlace(int places)
 {
     const uint64_t draw = raceSetup.seed * 6364136223846793005u + 6503213961730381352u;

@@ -26,25 +26,25 @@ struct RaceSetup
 };
 extern RaceSetup raceSetup;
 
-/// The number of the first class that rides on a kind of tracks.
+/// The number of the first class that rides on a kind of track.
 int FindClassFor(GameType type);
 /// The track, when it can be ridden and has the wanted type, otherwise the first that does; -1 without any.
 int FindTrackOfType(int track, GameType type);
 
 // Every way into a race goes through these two, in this order.
 
-/// Puts what former races have changed for themselves back to what the game's settings files say.
+/// Puts what earlier races have changed for themselves back to what the game's settings files say.
 void ApplyRaceSettings();
-/// Chooses the track and its objects, and picks the weather.
+/// Chooses the track and whether it is mirrored or reversed, and picks the weather.
 void SetRaceConditions(Weather weather, int track, bool mirrored = false, bool reversed = false);
 
-// The grid. Entries stand in the order of their places.
+// The grid. Entries are in the order of their places.
 
 void ClearGrid();
-/// A player of this machine, or without a profile somebody elsewhere.
+/// A player at this machine, or somebody elsewhere when there is no profile.
 BikeGameData& AddHumanRacer(int place, const RiderChoice& choice, PlayerProfile* player);
 BikeGameData& AddComputerRacer(int place, const RiderData& rider, BikeType type = BikeType::AI);
-/// A rider out of a recording, whom nobody here steers.
+/// A rider from a recording, whom nobody here steers.
 BikeGameData& AddReplayRacer(int place, const PackedBike& bike);
 /// The two ghosts of a race for one player. The first one rides the lap that was loaded before the race, if
 /// any, the second one the best lap of the race.
@@ -52,7 +52,7 @@ void AddGhostRacers(const PackedBike* loaded);
 /// Fills the free places of a grid with riders of a class, as far as there are any.
 void AddAIRacers(int places, int championship);
 
-// Races for one player, out of the choices in the profile
+// Races for one player, from the choices in the profile
 
 void SetUpQuickRace(PlayerProfile& player);
 void SetUpTimeTrial(PlayerProfile& player);

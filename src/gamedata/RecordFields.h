@@ -1,5 +1,5 @@
 #pragma once
-// How this folder's types are read out of data scripts, on top of core/Records.h.
+// How this folder's types are read from data scripts, on top of core/Records.h.
 
 #include "core/Records.h"
 #include "gamedata/BikeModels.h"
@@ -73,7 +73,7 @@ struct FieldKind<Team> : ReferenceFieldKind<Team, FindTeam, TeamKeys>
 /// The place of a key in a fixed list, matched exactly; -1 when it is not there.
 int FindKey(EnumNames keys, std::string_view key);
 
-/// Calls back for every record of a script's global table: entries that are no tables are logged and left
+/// Calls back for every record of a script's global table: entries that are not tables are logged and left
 /// out. A result of false ends the walk.
 void ForEachRecord(ScriptState& script, const char* table,
                    const std::function<bool(const char* key, const Scripting::LuaObject& record)>& callback);

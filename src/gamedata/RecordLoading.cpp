@@ -22,7 +22,7 @@ static void Ask(const std::string& subject, TextId text, std::initializer_list<T
 
 const char* LookupSaveAdvice()
 {
-    // Nothing at all can be made in a folder that is write-protected, but an empty one on a full disk can.
+    // In a write-protected folder nothing at all can be made, but on a full disk an empty folder can.
     const std::string folder = "save(noassert)|new";
     const ChannelError error = CreateDirectory(folder);
     RemoveDirectory(folder);
@@ -30,7 +30,7 @@ const char* LookupSaveAdvice()
                                                                                      : textAllowWriting);
 }
 
-/// Makes the record out of what is in memory.
+/// Makes the record from what is in memory.
 static void MakeAnew(const SaveRecord& record, const std::function<void(LoadResult)>& finished)
 {
     const size_t slash = record.path.find_last_of("/\\|");

@@ -7,7 +7,7 @@
 /// The numbers are those of a screen's result.
 enum class LoadResult : int
 {
-    Done = 0,     ///< read, or made anew out of what was in memory; also when loading is off
+    Done = 0,     ///< read, or newly made from what was in memory; also when loading is off
     Unusable = 1, ///< memory keeps what it had
     Declined = 2, ///< the player wants the damaged record kept
 };
@@ -17,7 +17,7 @@ struct LoadOptions
     std::string subject = {};     ///< tells the player what is being loaded, such as "Profile "Bob""
     bool shipped = false;         ///< came with the game (ReadSaveRecord)
     bool keepDamaged = false;     ///< never offers to replace the record: it is Unusable
-    bool askBeforeMaking = false; ///< a missing record is not made anew without a question
+    bool askBeforeMaking = false; ///< a missing record is not made without asking
     /// Asked when the player answers, perhaps much later: the memory may belong to something else by then.
     std::function<bool()> isStillWanted = {};
 };

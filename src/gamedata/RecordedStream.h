@@ -1,6 +1,6 @@
 #pragma once
 // The recorded streams of replays and ghosts: what the recorder in src/race/ and the files of this folder both
-// know of them. A stream begins with a keyframe, which holds the whole state of what is recorded. The inputs
+// know about them. A stream begins with a keyframe, which holds the whole state of what is recorded. The inputs
 // of the steps after it follow, then the next keyframe, and so on.
 
 #include <cstddef>
@@ -51,7 +51,7 @@ struct RecordedStream
 
     int32_t lapTime = -1;   ///< of a ghost's lap, in ticks; -1 none
     bool lapInvalid = true; ///< the lap was not a valid one
-    /// The physics ran with that cheat, on longer steps. They must do so again when the stream is played,
+    /// The physics ran with the turbo cheat, on longer steps. They must do so again when the stream is played,
     /// whatever the player has chosen by then.
     bool turbo = false;
 };
@@ -60,7 +60,7 @@ struct RecordedStream
 bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held);
 
 /// Whether the keyframes lie in their order within what is recorded, each linked with its neighbours and the
-/// last one the end. Who has asked may follow the links.
+/// last one the end. If so, the links are safe to follow.
 bool HasSoundLinks(const RecordedStream& stream);
 
 // In files. The stream is always stored with its whole buffer, and a header apart from it.

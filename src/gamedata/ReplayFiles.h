@@ -26,7 +26,7 @@ bool DeleteReplay(const std::string& name);
 struct SavedReplay
 {
     std::string name;
-    uint64_t time = 0; ///< when it was saved: 100 ns since the year 1601
+    uint64_t time = 0; ///< when it was saved, in units of 100 ns since the year 1601
 };
 struct ReplayPage
 {

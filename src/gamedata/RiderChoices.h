@@ -6,7 +6,7 @@
 #include <array>
 #include <span>
 
-/// One item: a rider, and for a player's own rider the bike out of the garage.
+/// One item: a rider, and for a player's own rider the bike from the garage.
 struct RiderChoice
 {
     uint32_t flags = 0; ///< Locked

@@ -8,7 +8,7 @@
 
 #include <bitset>
 
-// The numbers stand in profiles and packets: the order never changes.
+// Profiles and packets hold the numbers: the order never changes.
 constexpr std::array<const char*, builtInRiderCount> riderKeys = {
     // Grand Prix, two to a team
     "arcuri",

@@ -30,7 +30,7 @@ struct RiderSaveData
 static_assert(sizeof(RiderSaveData) == 48);
 
 /// A rider's key: 0 or more is the number of a built-in rider, -1 none, below that a player's own rider on a
-/// bike out of the career's garage.
+/// bike from the career's garage.
 using RiderKey = int;
 constexpr RiderKey noRider = -1;
 constexpr RiderKey MakeGarageRiderKey(int championship, int garageSlot)
@@ -69,7 +69,7 @@ public:
     virtual void SetNumber(int) {}
     virtual void SetCountry(Country) {}
 
-    /// Puts the rider on a bike of the next race. With `applyUpgrades`, the parts fitted to the bike out of
+    /// Puts the rider on a bike of the next race. With `applyUpgrades`, the parts fitted to the bike from
     /// the garage raise or lower a player's ratings.
     virtual void FillRaceEntry(BikeGameData& bike, const GarageEntry* garageEntry,
                                bool applyUpgrades) const = 0;
@@ -152,13 +152,13 @@ extern const std::array<const char*, builtInRiderCount> riderKeys;
 /// Fills the table from the script's table "riders". Teams and bike models come first.
 void LoadRiders(ScriptState& script);
 
-/// How many were loaded. A rider that the script lacks hides the last ones from the lookups.
+/// How many were loaded. For each rider that the script lacks, the lookups miss one at the end.
 int BuiltInRiderCount();
 /// Null for a number that no rider has.
 BuiltInRiderData* GetBuiltInRider(int index);
 /// The number of a rider by key, ignoring case; -1 when there is none.
 int FindRiderByName(const char* key);
-/// Whether a built-in rider wears a race number, or nobody may: 0.
+/// Whether a built-in rider has this race number, or nobody may have it: 0.
 bool IsRaceNumberUsed(int number);
 /// Riders that players can't choose: the champion of each class.
 constexpr bool IsReservedRiderIndex(int index)

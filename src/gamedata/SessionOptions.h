@@ -1,12 +1,12 @@
 #pragma once
-// The options of a session of several races, which players of a network or of one machine ride together. The
+// The options of a session of several races, which players on a network or at one machine ride together. The
 // record travels to the other machines and is stored in presets as it lies here.
 
 #include "gamedata/Tracks.h"
 
 #include <array>
 
-constexpr uint16_t gamePort = 41455; ///< where the machine of a session is reached
+constexpr uint16_t gamePort = 41455; ///< where each machine of a session is reached
 
 /// What a session's race entry says.
 struct SessionRace
@@ -24,7 +24,7 @@ struct SessionOptions
         InOrder,
         Shuffled
     };
-    /// How the first grid of a race is made up.
+    /// How a race's grid is made up.
     enum Grid : uint8_t
     {
         LastResult,
@@ -78,5 +78,5 @@ constexpr size_t sharedSessionOptionsSize = 324;
 extern SessionOptions sessionOptions;
 
 constexpr int builtInPresetCount = 6;
-constexpr int sessionPresetCount = 14; ///< eight of the players' own follow
+constexpr int sessionPresetCount = 14; ///< after the built-in ones, eight of the players' own
 SessionOptions MakeBuiltInPreset(int preset);

@@ -46,7 +46,7 @@ void SettingsRecord::OfferBestLap(const char* name, int track, int time)
         CopyText(laps.back().name, name);
         laps.back().time = time;
     }
-    else if (time > 0 && (own->time < 1 || time < own->time)) // guests begin anew each time
+    else if (time > 0 && (own->time < 1 || time < own->time)) // guests start afresh each time
         own->time = time;
     Sort(laps);
 }
@@ -60,7 +60,7 @@ void SettingsRecord::ForgetBestLaps(const char* name)
     SortBestLaps();
 }
 
-/// The laps that a track's script brings. Each gets the same few hundredths more on every machine.
+/// The laps that a track's script lists. Each gets the same few hundredths more on every machine.
 static void ReadDefaultBestLaps(const Scripting::LuaObject& track,
                                 std::array<BestLap, SettingsRecord::bestLapCount>& laps)
 {
@@ -141,7 +141,7 @@ static void InitSessionPresets()
 
 void InitSettings(ScriptState& script)
 {
-    // The title comes back now and then. What the disk doesn't have must not be forgotten then.
+    // The title page comes back now and then. What is not on the disk yet must survive that.
     if (!SaveSettingsIfChanged())
         return;
     file.Release();

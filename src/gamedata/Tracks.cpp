@@ -6,7 +6,7 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RecordFields.h"
 
-// The numbers stand in profiles, settings and packets: the order never changes.
+// Profiles, settings and packets hold the numbers: the order never changes.
 constexpr std::array<const char*, trackCount> trackKeys = {
     "phakisa_2004",
     "jerez_2004",

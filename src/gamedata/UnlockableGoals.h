@@ -21,7 +21,7 @@ struct UnlockableGoalData
         TrackInGroup3,
         Rider,
         Extra,      ///< an item that UnlockableKindName names
-        SingleItem, ///< something of which there is one
+        SingleItem, ///< there is only one
         Difficulty, ///< only the hardest has to be earned
         Video,
         Livery
@@ -30,7 +30,7 @@ struct UnlockableGoalData
     enum Requirement
     {
         NoRequirement,
-        RacePosition, ///< from 0, as all positions
+        RacePosition, ///< from 0, like all positions
         LapTime,      ///< in ticks
         ChampionshipPosition,
         ChampionshipPoints,
@@ -48,17 +48,17 @@ struct UnlockableGoalData
 
     int track = -1;            ///< -1 everywhere
     AIDifficulty difficulty{}; ///< or harder; Off always
-    GameMode mode{};           ///< None in every one
+    GameMode mode{};           ///< None: in every mode
     bool flag = false;         ///< must equal that of the race
 
     /// The requirement and the reward, for a player who wonders.
     std::string Describe(bool withDetails) const;
-    /// The name of the reward alone.
+    /// The name of the reward alone; for a rider, only what riders of the class are called.
     std::string DescribeShort() const;
     /// The news that a player has earned it; empty without a reward.
     std::string DescribeUnlock(const PlayerProfile& player) const;
 
-    /// Whether the reward is unlocked. Riders who must be earned never count as that.
+    /// Whether the reward is unlocked. A rider who must be earned counts only while everything is.
     bool IsMet(const PlayerProfile& player) const;
     bool IsAchieved(const PlayerProfile& player) const;
     /// Whether a race on a track could bring it to a player.

@@ -25,7 +25,7 @@
 
 using namespace look;
 
-/// What the display remembers of the bike in a view.
+/// What the display remembers about the bike in a view.
 struct WatchedBike
 {
     const RaceBike* bike = nullptr;
@@ -46,7 +46,7 @@ static struct
     Texture* lamp = nullptr;
     int lampsLit = 0;
     int goneSince = 0;  ///< ticks
-    float strength = 0; ///< the display comes and goes softly
+    float strength = 0; ///< the display fades in and out
 } display;
 
 void LoadRaceDisplay()
@@ -71,7 +71,7 @@ void ResetRaceDisplay()
 
 // Readings
 
-/// Who is laps ahead has been where the other is now again: `since` counts from the last time.
+/// A rider who is laps ahead has been where the other one is now several times: `since` counts from the last time.
 static int TicksOfWholeLaps(const RaceBike& ahead, const RaceBike& behind, int since)
 {
     const uint32_t lap = ahead.times.lastLapShown;
@@ -87,8 +87,8 @@ static int GapTo(const RaceBike& ahead, const RaceBike& behind)
     const int point = behind.cursor.point;
     if (point < 0 || size_t(point) >= ahead.pointClocks.size())
         return 0;
-    // Clocks are kept for each point of the road until the next one is reached. Who comes late to a session has seen
-    // bikes on the road before his own clock ran.
+    // Clocks are kept for each point of the road until the next one is reached. A late joiner has seen bikes on the
+    // road before his own clock ran.
     const auto passed = [&](int at)
     { return std::max(ahead.pointClocks[size_t(race->track.PointAt(at))], 0); };
     const int entered = passed(point - 1), left = passed(point);
@@ -116,7 +116,7 @@ static RaceReadings::Rival ReadRival(const RaceBike& bike, int step)
 
 static void ReadRivals(const RaceBike& bike, RaceReadings& r)
 {
-    // At first nobody has passed anywhere. Where points or best laps count, who is in front isn't ahead.
+    // At first nobody has passed any point. Where points or best laps count, whoever is in front isn't ahead.
     if (race->clock < 60 * 5 || bike.HasFinished() || raceSettings.scoring != Scoring::Championship)
     {
         r.ahead = r.behind = {};
@@ -149,7 +149,7 @@ static void ReadSector(WatchedBike& w)
         w.lastSector = times.lastSector;
     }
     w.bestSectors = times.bestSectors;
-    w.bestSectors[race->track.sectors.size()] = times.bestLap; // it may be from another evening
+    w.bestSectors[race->track.sectors.size()] = times.bestLap; // it may be from another day
     w.readings.showSectorGap =
         race->ticks < w.gapUntil && raceSettings.messages.split != OverlayMessageOption::Never;
 }
@@ -171,7 +171,7 @@ static void ReadPlace(WatchedBike& w)
     w.place = r.place;
 }
 
-/// Until the bike's race ends with its lap, or its stunts are worth nothing.
+/// Until the current lap is the bike's last, or its stunts are worth nothing.
 static int TimeLeft(const RaceBike& bike)
 {
     const bool isLimited = raceSettings.scoring == Scoring::Stunt ||
@@ -180,7 +180,7 @@ static int TimeLeft(const RaceBike& bike)
                                             : -1;
 }
 
-/// The stunt that goes on, or the one that was over last.
+/// The stunt in progress, or the one that ended last.
 static RaceReadings::Stunt ReadStunt(const StuntScore& score)
 {
     static constexpr std::pair<Stunt, TextId> names[] = {{Stunt::CleanSection, textCleanSection},
@@ -202,7 +202,7 @@ static RaceReadings::Stunt ReadStunt(const StuntScore& score)
     return newest;
 }
 
-/// A lap that has just ended stands still for a moment, so that its time can be read.
+/// The time of a lap that has just ended stands still for a moment, so that it can be read.
 static void ReadLapTimes(WatchedBike& w)
 {
     constexpr int shownFor = 180;
@@ -212,7 +212,7 @@ static void ReadLapTimes(WatchedBike& w)
     if (w.bike->crossedLine && hasLap)
         w.lapUntil = race->ticks + shownFor;
     const bool stands = hasLap && (race->ticks < w.lapUntil || w.bike->HasFinished());
-    // Who starts behind the line, in the pit lane, is timed before the lights are out.
+    // Whoever starts beyond the line, in the pit lane, is timed before the lights go out.
     const int sinceLine = times.running ? std::max(race->clock - times.lapStart, 0) : 0;
     r.lapTime = stands ? int(times.lastLapShown) : sinceLine;
     const int best = times.bestLap < uint32_t(INT_MAX) ? int(times.bestLap) : -1;
@@ -248,7 +248,7 @@ static void Read(WatchedBike& w, const Camera& camera)
 
 // The start
 
-/// A qualifying that each player begins when he wants to has none, but for whoever is early.
+/// There are no lights in qualifying that players begin in their own time, unless they are early.
 static bool IsAtLights()
 {
     return race->start.step == StartStep::Lights && !race->start.WaitsForPlayers();
@@ -256,7 +256,7 @@ static bool IsAtLights()
 
 static void UpdateStartLights()
 {
-    // The last one comes on its own time before the start.
+    // The last one comes on one interval before the start.
     const int ticks = race->clock + (lampCount + 1) * lampTicks;
     const bool isLit = IsAtLights() && race->clock < 0 && ticks > 0;
     const int lit = isLit ? std::min(ticks / lampTicks, lampCount) : 0;
@@ -293,7 +293,7 @@ void UpdateRaceDisplay()
     for (const Camera& camera : cameras)
     {
         WatchedBike& w = watched[size_t(camera.viewIndex)];
-        // Behind the finish everybody sees the winner, but reads how the own race ended.
+        // After the finish everybody sees the winner, but reads how their own race ended.
         const bool hasFinished = w.bike && w.bike->IsHere() && w.bike->HasFinished() && !firstCameraAlone;
         if (w.bike != camera.target && !hasFinished)
         {
@@ -324,7 +324,7 @@ static std::vector<MapRider> RidersOnMap(const RaceBike* only)
     return riders;
 }
 
-/// Who is who on the map of three, in the order of the race.
+/// Who is who on the map for three players, in the order of the race.
 static void DrawPlayersBelowMap(float left)
 {
     constexpr float inset = 0.02f;

@@ -11,35 +11,35 @@
 #include <string>
 #include <vector>
 
-/// With the race.
+/// When the race is loaded.
 void LoadRaceDisplay();
 void ResetRaceDisplay();
 /// Once a tick.
 void UpdateRaceDisplay();
-/// Once a step, also while the race rests: it makes room for pages.
+/// Once a step, even while the race is paused: it makes room for pages.
 void FadeRaceDisplay();
 void DrawRaceDisplay();
 
-// Pages. What players choose there they ask of the race; app/ does it.
+// Pages. What players choose on them is only asked of the race; app/ does it.
 
-/// The race begins, or begins anew.
+/// The race begins, or starts again.
 void ShowRaceStartScreen();
 struct MissingPlayer
 {
     int peer = 0; ///< several may have the same name
     std::string name;
 };
-/// Until everybody of a session is there: `missing` tells who is not, and the host may `remove` them. Then the start
+/// Until everybody in the session is there: `missing` tells who is not, and the host may `remove` them. Then the start
 /// sequence goes on.
 void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
                            std::function<void(int peer)> remove = {});
 /// For the player at this machine who has asked for it, 0 to 3.
 void ShowPauseMenu(int player);
-/// Asks whether the race shall be left.
+/// Asks whether to leave the race.
 void ShowRaceExitScreen();
-/// Steers a recording that is watched.
+/// The controls of a recording while it is watched.
 void ShowReplayPanel();
-/// Under which name the race's recording is kept.
+/// The name under which the race's recording is kept.
 void AskForReplayName();
 /// The riders who are still on the road. `left` follows when the player has seen enough.
 void ShowSpectatePanel(std::function<void()> left = {});

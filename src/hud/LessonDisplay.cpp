@@ -5,7 +5,7 @@
 #include "ui/Alert.h"
 #include "ui/Text.h"
 
-/// Where advice stands, and how it looks.
+/// Where advice is shown, and how it looks.
 struct MessagePlace
 {
     FloatTweakVariable left, top, right, bottom;
@@ -67,7 +67,7 @@ void DrawLessonDisplay()
     }
 }
 
-/// Once more, or away.
+/// Start again, or leave.
 static void AskToRepeat(TextId result)
 {
     ShowAlert(result == NoText ? "" : LookupText(result),

@@ -22,7 +22,7 @@ constexpr size_t mostWaiting = 4;
 struct MessageLine
 {
     std::deque<RaceMessage> messages; ///< the first one shows
-    int age = 0;                      ///< ticks since it does
+    int age = 0;                      ///< ticks since it appeared
     int wrongWayTicks = 0;
     bool timeIsUp = false; ///< stunts are worth nothing until the next lap
 };
@@ -31,9 +31,9 @@ static std::array<MessageLine, maxLocalPlayers> lines;
 /// What was true in the tick before.
 static struct
 {
-    const RaceBike* leader = nullptr; ///< who was told last
+    const RaceBike* leader = nullptr; ///< as last announced
     const RaceBike* first = nullptr;  ///< in the order of the race
-    int firstTicks = 0;               ///< since he is
+    int firstTicks = 0;               ///< since he took the lead
     uint32_t fastestLap = LapTimes::none;
     bool hasWinner = false, hasBegun = false;
 } before;
@@ -55,7 +55,7 @@ void ShowRaceMessage(const RaceMessage& message, int view)
             messages.push_back(message);
 }
 
-/// Whether a setting wants the events of a bike told in a view.
+/// Whether a setting wants a bike's events to be shown in a view.
 static bool IsTold(OverlayMessageOption whose, const RaceBike& bike, const Camera& camera)
 {
     const bool own = camera.target == &bike, computer = bike.entry.IsComputer();
@@ -126,7 +126,7 @@ static void TellFastestLap()
     {
         if (!bike->crossedLine || bike->cursor.highestLap < 2 || bike->entry.IsGhost())
             continue;
-        // Other machines tell exact times of their riders, also of laps that nobody has seen here.
+        // Other machines report exact times of their riders, even for laps that nobody here has seen.
         for (const auto& other : race->bikes)
             if (!other->crossedLine && !other->entry.IsGhost())
                 before.fastestLap = std::min(before.fastestLap, other->times.bestLap);
@@ -199,13 +199,13 @@ void UpdateRaceMessages()
     TellSession();
     if (race->start.step >= StartStep::Racing)
     {
-        // Elsewhere who is in front need not lead, and who comes in first need not win.
+        // Elsewhere the rider in front need not be leading, and the first to finish need not win.
         const bool isRace = raceSettings.scoring == Scoring::Championship;
         TellScoring();
         TellCrashes();
         if (isRace)
             TellLeader();
-        TellLastLap(); // before what else the line brings
+        TellLastLap(); // before anything else that crossing the line brings
         if (isRace)
             TellWinner(); // the results come soon, and they name the fastest lap
         TellFastestLap();

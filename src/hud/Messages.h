@@ -8,7 +8,7 @@
 void ShowRaceMessage(const RaceMessage& message, int view = -1);
 
 void ResetRaceMessages();
-/// Once a tick: looks what has happened, and to whom it matters.
+/// Once a tick: looks at what has happened, and to whom it matters.
 void UpdateRaceMessages();
 /// Returns where the message ends; 0 without one.
 float DrawRaceMessages(int view, const View& place);

@@ -132,7 +132,7 @@ static void DrawRivals(const View& view, const RaceReadings& r)
     }
 }
 
-/// What is left of the time is large where points count, and else beside the best lap.
+/// The time that is left is large where points count, otherwise beside the best lap.
 static void DrawTimes(const View& view, const RaceReadings& r)
 {
     const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
@@ -164,7 +164,7 @@ static void DrawTimes(const View& view, const RaceReadings& r)
     DrawSign(SignWatch, {end - Width(left, label) - 0.011f, y + 0.046f}, 0.017f, leftColour);
 }
 
-/// Ahead of the best lap the plate is light, behind it dark: nobody needs to tell colours.
+/// Ahead of the best lap the plate is light, behind it dark: nobody needs to tell colours apart.
 static void DrawSectorGap(const View& view, int steps)
 {
     const bool faster = steps < 0;
@@ -219,7 +219,7 @@ static void DrawSpeed(const View& view, const RaceReadings& r)
     DrawEdgeShade(view, !onLeft, wide + inset + 0.17f, top - 0.012f, view.box.max.y);
     DrawRevs({{x, top}, {x + wide, top + m.revs}}, r.revs);
 
-    // The gear has a plate of its own: it is no digit of the speed. Red, it is time to change up.
+    // The gear has a plate of its own, since it isn't a digit of the speed. When it is red, it is time to change up.
     constexpr int topGear = 6;
     const bool isLate = r.revs > 1 - float(highSegments) / revSegments && r.gear < topGear;
     DrawLeaning({{x - 0.005f, bottom - m.gear - 0.007f}, {x + gearWide + 0.013f, bottom + 0.007f}},
@@ -245,7 +245,7 @@ void DrawReadings(const View& view, const RaceReadings& readings)
         DrawSectorGap(view, readings.sectorGap);
 }
 
-/// What the view tells hangs from its top edge. Where place and times leave no room there, it floats below them.
+/// Messages hang from the view's top edge. Where place and times leave no room there, they float below them.
 static bool IsNarrow(const View& view)
 {
     return view.box.Width() < 0.8f;
@@ -311,7 +311,7 @@ static void DrawStartLine(const MapSpot& spot)
     DrawOutlinedLine(spot.at - across, spot.at + across, {0.0010f, 0.0008f, paper, clear, clear});
 }
 
-/// The free place on the map for a plate that is nearest to where it belongs.
+/// The free place for a plate on the map that is nearest to where it belongs.
 static Box2 FindRoom(const Point2& wanted, const Point2& half, const Box2& map,
                      const std::vector<Box2>& taken)
 {

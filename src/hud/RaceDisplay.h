@@ -1,5 +1,5 @@
 #pragma once
-// The race display: what a rider reads while riding. Everything stands in the corners; the road stays free.
+// The race display: what a rider reads while riding. Everything is in the corners; the road stays free.
 
 #include "ui/Look.h"
 
@@ -14,10 +14,10 @@ struct RaceReadings
     int gear = 1;                  ///< 0: none
     int speed = 0;                 ///< in the player's unit
     const char* unit = "km/h";
-    float revs = 0;         ///< from idling, 0, to the most that the engine bears, 1
+    float revs = 0;         ///< from idling, 0, to the most that the engine can take, 1
     bool showEngine = true; ///< the cockpit has instruments of its own
     int points = -1;        ///< -1: they don't count
-    int moved = 0;          ///< places won (above 0) or lost a moment ago
+    int moved = 0;          ///< places gained (above 0) or lost a moment ago
 
     struct Rival
     {
@@ -29,7 +29,7 @@ struct RaceReadings
     {
         std::string name = {};
         int points = 0;
-    } stunt = {}; ///< that collects points now; no name: none
+    } stunt = {}; ///< that is collecting points now; no name: none
 
     /// Against the best lap, at the end of a sector; shown for three seconds.
     int sectorGap = 0;
@@ -73,7 +73,7 @@ struct MapRider
     float along = 0; ///< the track, 0 to 1
     int place = 0;   ///< as a view shows it; 0: in none
 };
-/// The track's closed line fills a square from -1 to 1; the start line lies at `start` of it. One player is an arrow. On a
-/// map for several each is the place that stands large in his or her view.
+/// The track's closed line fills a square from -1 to 1; the start line is at `start` along it. One player is an arrow.
+/// On a map for several, each is the number of the place that is shown large in his or her view.
 void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float size,
              const std::vector<MapRider>& riders);

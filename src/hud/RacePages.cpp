@@ -57,7 +57,7 @@ static void Return()
     GoBack();
 }
 
-/// What nobody else has to agree with. Not every race is recorded.
+/// What nobody else has to agree to. Not every race is recorded.
 static void AddChoicesOfOne(std::vector<Choice>& choices)
 {
     choices.push_back({textStartAgain, Restart});
@@ -67,7 +67,7 @@ static void AddChoicesOfOne(std::vector<Choice>& choices)
 
 // Before the start
 
-/// Who stands where. The race begins when it closes.
+/// Who stands where. The race begins when the page closes.
 class GridPage : public Page
 {
 public:
@@ -149,14 +149,14 @@ static void OpenQualifyingMonitor()
         ShowQualifyingMonitor();
 }
 
-/// Who of a session is still missing. The race goes on without a button as soon as nobody is.
+/// Who in the session is still missing. The race goes on without a press as soon as nobody is.
 class WaitingPage : public MenuScreen
 {
 public:
     WaitingPage(std::function<std::vector<MissingPlayer>()> findMissing, bool mayRemove)
         : MenuScreen(LookupText(textWaiting), {}), findMissing(std::move(findMissing)), mayRemove(mayRemove)
     {
-        kind = 0; // the others ride already
+        kind = 0; // the others are already riding
     }
 
     void Update() override
@@ -219,7 +219,7 @@ void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
 
 static void WaitForSession()
 {
-    // Who comes late misses the show: its bikes are on the road.
+    // Late joiners miss the show: its bikes are already on the road.
     const NetPeer* const pacemaker = session->FindPacemaker();
     if (pacemaker && pacemaker->state > PeerState::BeforeStart)
         race->start.request = StartStep::Lights;
@@ -244,7 +244,7 @@ static void WaitForSession()
 
 // Pause
 
-/// When it comes back from the options, what was changed there holds.
+/// When it comes back from the options, what was changed there takes effect.
 class PauseMenu : public MenuScreen
 {
 public:
@@ -336,11 +336,11 @@ static bool IsAnybodyDriving()
                                });
 }
 
-/// Who comments on a race of a session, or only looks on, sees the riders until the last player is home, or has left.
+/// Players who comment on a session's race, or only watch, see the riders until the last player has finished or left.
 static void ShowRaceToWatchers()
 {
     static bool hasSeenResults = false;
-    // Who comes late gets his bike a moment after he is there.
+    // A late joiner gets his bike a moment after he arrives.
     const bool watches =
         race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
                                        [](const auto& bike) { return bike->data.LocalPlayer() >= 0; });
@@ -375,7 +375,7 @@ static void OpenResults()
 
 // What goes wrong
 
-/// Who plays alone rides on with another device once he has pressed something on it.
+/// Whoever plays alone rides on with another device once he has pressed something on it.
 static bool HasLostController(const RaceBike& bike)
 {
     const auto isInHand = [](const PCJoystickInput& input)
@@ -384,7 +384,7 @@ static bool HasLostController(const RaceBike& bike)
            (PlaysAlone(bike) && std::ranges::none_of(PlayerInputs, isInHand));
 }
 
-/// Without a controller nobody rides. Those of the others still answer, and may end the race.
+/// Nobody rides on without his controller. Those of the other players still answer, and may end the race.
 static void AskForLostPads()
 {
     if (CurrentScreen(4) || race->Ends() || race->replay.isPlaying)

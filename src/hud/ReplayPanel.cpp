@@ -95,7 +95,7 @@ public:
 
     void Draw(float /*progress*/, bool hasFocus) override
     {
-        // It goes when nobody touches it: the race is what there is to see.
+        // It disappears when nobody uses it: players are here to see the race.
         const float shown = std::clamp(1 - float(idleSteps - hiddenAfter) / 12, 0.0f, 1.0f);
         if (shown == 0)
             return;
@@ -134,7 +134,7 @@ private:
             cameras[0].requestedMode = watchingCameras[camera];
     }
 
-    /// The one who follows the rider who is seen now, and after the last the leader again.
+    /// The one behind the rider who is shown now, and after the last one the leader again.
     static void WatchNextRider()
     {
         const auto& order = race->order;
@@ -237,13 +237,13 @@ void ShowReplayPanel()
         RestoreCameras(targets);
         GoBack();
     };
-    // A replay out of a file plays already: there is no race to go back to.
+    // A replay out of a file is already playing: there is no race to go back to.
     if (!race->replay.isPlaying && !race->replay.Watch(*race, left))
     {
         PlaySound(Sample::Refused);
         return;
     }
-    // Behind the results somebody else may have been in the picture.
+    // The results may have been shown over somebody else's ride.
     if (RaceBike* const own = race->FindPlayer(0); own && !cameras.empty())
         cameras[0].pendingTarget = own;
     race->replay.Ask(ReplayRequest::Play);

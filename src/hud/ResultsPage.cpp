@@ -68,7 +68,7 @@ static std::string ResultText(const Standing& standing, bool isFirst)
                                  : FormatSignedTimeFormat(standing.gap, 2);
 }
 
-/// Everybody who is in the table, and those who still ride: they may come in before somebody who was lapped.
+/// Everybody who is in the table, and those who are still riding: they may finish before somebody who was lapped.
 static std::vector<RiderRow> ListResults()
 {
     const RaceBike* const quickest = FindQuickest();
@@ -112,7 +112,7 @@ public:
     void DrawBackground(float progress) override
     {
         MenuScreen::DrawBackground(progress);
-        DrawRectangle(WholePicture(), Faded(night, 0.5f)); // twenty rows are read on it
+        DrawRectangle(WholePicture(), Faded(night, 0.5f)); // twenty rows must be readable on it
     }
 
 protected:
@@ -158,7 +158,7 @@ protected:
     }
 
 private:
-    /// The only lap of a race is the race. Beside its time the lap's would look wrong: leaving the road adds to the lap's.
+    /// In a race of one lap, the lap's time would look wrong beside the race's: leaving the road adds to the lap's.
     static bool HasSeveralLaps()
     {
         return raceSettings.raceEnd != RaceEndCondition::LapCount || raceSettings.numLaps > 1;
@@ -253,7 +253,7 @@ public:
 protected:
     void DrawContent(bool /*hasFocus*/) override
     {
-        // Who reads this page is off the road meanwhile, but belongs to the table.
+        // Whoever reads this page is off the road meanwhile, but belongs in the table.
         std::vector<RaceBike*> bikes = OrderByBestLap(*race);
         std::erase_if(bikes, [](const RaceBike* bike)
                       { return bike->entry.IsGhost() || (bike->absent && !IsPlayedHere(*bike)); });

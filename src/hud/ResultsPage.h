@@ -10,6 +10,6 @@ void ForgetLaps();
 
 /// Both have a few choices beside the table; the result is the number of the chosen one.
 std::shared_ptr<Screen> MakeResultsPage(std::vector<MenuItem> choices);
-/// The best laps of a qualifying, while it goes on and afterwards.
+/// The best laps in qualifying, during it and afterwards.
 std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices);
 bool IsQualifyingPageShown();

@@ -6,7 +6,7 @@
 struct RiderRow
 {
     std::string place = {}, name = {}, rating = {}, time = {}, best = {};
-    bool isPlayer = false;   ///< of this machine: the row stands on a light plate
+    bool isPlayer = false;   ///< of this machine: the row has a light plate
     bool isQuickest = false; ///< rode the fastest lap
 };
 
@@ -18,7 +18,7 @@ class RaceBike;
 struct Race;
 /// The time of a lap, or dashes.
 std::string LapText(uint32_t ticks);
-/// The lap that a rider is in, and of how many if that is known.
+/// The lap that a rider is on, and of how many if that is known.
 std::string DescribeLap(const RaceBike& bike);
 /// Computer riders earn no points: where those count, they have no place.
 bool HasPlace(const RaceBike& bike);

@@ -6,7 +6,7 @@ using namespace platform;
 
 /// The English name, as "controls.cfg" has it, then German, Spanish, French, Italian and Japanese; of keys what is
 /// printed on them there. Names that are not here are the same everywhere, and what follows a word stays: "Axis 2".
-/// "Left stick" stands before "Left".
+/// "Left stick" comes before "Left".
 static constexpr const char* words[][6] = {
     {"Return", "Enter", "Intro", "Entrée", "Invio", "Enter"},
     {"Escape", "Esc", "Esc", "Échap", "Esc", "Esc"},

@@ -33,7 +33,7 @@ private:
     std::array<float, 2> rumble{};
 };
 
-/// What any player has pressed last: hints show its buttons.
+/// The kind of device that was pressed last, by any player: hints show its buttons.
 extern platform::DeviceKind lastUsedDevice;
 
 /// Adds a device's record to a player's, within the range of each field.

@@ -12,7 +12,7 @@
 // - A step sees one record: PollInput() fills it before the step, and nobody reads a device in between.
 // - Riding follows the control maps (ControlMaps.h), which a player can change. Menus always listen to the
 //   same keys and buttons.
-// - Without the keyboard's attention nothing is held: ClearAllInput().
+// - Without the keyboard focus nothing is held: ClearAllInput().
 // - Typed characters come from the window, not from a player's devices.
 
 #include <array>

@@ -59,7 +59,7 @@ void PCJoystickInput::Release()
     SetForceFeedback(0, 0);
     const int idle = idleSteps;
     Clear();
-    idleSteps = idle; // who was used last still is
+    idleSteps = idle; // LastUsedInput() stays the same
     for (HardwareDevice& device : devices)
         device.Release();
 }
@@ -116,14 +116,14 @@ void PCJoystickInput::SetMappingMode(bool newDrag)
 /// Who gets the next pad: friends plug theirs in and ride.
 static PCJoystickInput& FindOwnerForPad()
 {
-    // His own has gone: perhaps the same one, at a cable now, has another id.
+    // A player whose own pad has gone: perhaps it is the same one, which has another id on a cable.
     for (const int pad : ActivePads)
         if (!PlayerInputs[size_t(pad)].IsConnected())
             return PlayerInputs[size_t(pad)];
     for (PCJoystickInput& player : PlayerInputs)
         if (!player.HasDevices())
             return player;
-    return PlayerInputs[0]; // who has only keys until the fourth friend comes
+    return PlayerInputs[0]; // he has only the keyboard until the fourth friend comes
 }
 
 /// Those that the settings give to nobody.

@@ -16,7 +16,7 @@ public:
     void Reset(int player);
     /// A device that another player has stays there.
     void AddDevice(const platform::DeviceId& id);
-    /// Those that come back belong to whoever is next then.
+    /// If they come back, they belong to whoever is next then.
     void ForgetLostDevices();
     bool HasDevice(const platform::DeviceId& id) const;
     bool HasDevices() const { return !devices.empty(); }
@@ -25,8 +25,8 @@ public:
     void CentreMouse();
     /// Whether one of the player's devices is there.
     bool IsConnected() const;
-    /// The device that was used last, if it is one of the player's kind, or else the first one; null when none is there.
-    /// A mouse never is: it can neither accelerate nor brake.
+    /// The player's device of the kind that was used last, or else the first one; null when none is there. Never a
+    /// mouse: that can neither accelerate nor brake.
     const HardwareDevice* FindDeviceInHand() const;
     /// What hints for this player should show.
     platform::DeviceKind DeviceInHand() const;
@@ -55,5 +55,5 @@ void OpenInput();
 void PollInput();
 /// Steps since any player did anything.
 int GetInputIdleFrames();
-/// Nothing is held any more, on any device, nor typed: the window has lost the keyboard's attention.
+/// Nothing is held any more, on any device, nor typed: the window has lost the keyboard focus.
 void ClearAllInput();

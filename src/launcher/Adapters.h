@@ -1,5 +1,5 @@
 #pragma once
-// What the settings need to know of each graphics adapter: what can be chosen, and how strong it is.
+// What the settings need to know about each graphics adapter: what can be chosen, and how strong it is.
 
 #include "platform/GraphicsAdapter.h"
 

@@ -23,7 +23,7 @@ std::vector<AssignedDevice> ReadAssignment(const std::vector<platform::DeviceInf
 /// The game takes four devices of each player at most.
 void StoreAssignment(const std::vector<AssignedDevice>& devices, SettingsList& settings);
 
-/// Whether a player's keyboard has an action on a key with which the desktop ends or leaves programs.
+/// Whether a player's keyboard has an action on a key with which the desktop closes or leaves programs.
 bool HasDangerousKeys(const std::vector<AssignedDevice>& devices, const ControlMaps& maps);
 
 /// The text of an action, in the selected language.

@@ -16,7 +16,7 @@ using namespace platform;
 
 namespace
 {
-/// Waits for the control that an action shall have. Escape leaves it as it is, except on a keyboard, where it is a key
+/// Waits for the control that an action is to have. Escape leaves it as it is, except on a keyboard, where it is a key
 /// like any other.
 class PressDialog : public Dialog
 {
@@ -43,7 +43,7 @@ private:
 
 constexpr double lookEvery = 1.0 / 60; // seconds
 
-/// Pads and joysticks tell their news through the platform's event queue.
+/// Pads and joysticks report changes through the platform's event queue.
 static void FollowDevices()
 {
     for (Event event; PollEvent(event);)
@@ -86,7 +86,7 @@ void PressDialog::Look(void* self)
     Fl::repeat_timeout(lookEvery, Look, self);
 }
 
-/// Its moves beside the dialog count, too.
+/// The mouse counts even when it moves outside the dialog.
 void PressDialog::LookForMouse()
 {
     constexpr int far = 60; // pixels
@@ -270,7 +270,7 @@ void ControllersDialog::Change(size_t row)
         Bind(action, dialog.control);
 }
 
-/// Delete takes the control away from the action that has the keyboard's attention.
+/// Delete takes the control away from the action that has the keyboard focus.
 int ControllersDialog::handle(int event)
 {
     const auto row = std::find(rows.begin(), rows.end(), Fl::focus());

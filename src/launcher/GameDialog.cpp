@@ -69,7 +69,7 @@ private:
 };
 }
 
-/// Opens an advanced dialog, the first time after a warning. Cancel brings back what held before.
+/// Opens an advanced dialog, the first time after a warning. Cancel brings back the settings from before.
 static void OpenAdvanced(LauncherSettings& settings, bool& wasWarned, bool (*open)(LauncherSettings&))
 {
     if (!wasWarned && !ShowMessage(Text::Warning, true))

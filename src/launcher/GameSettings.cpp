@@ -241,8 +241,8 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
     ValidateVideoMode();
 }
 
-/// The game's pages are laid out for 4:3, or for a picture a quarter wider. More than three screens' heights wide, it
-/// takes the mode for three screens side by side.
+/// The game's pages are laid out for 4:3, or for a picture a quarter wider. A picture more than three times as wide as
+/// high is taken for three screens side by side.
 static bool IsWide(const Resolution& resolution)
 {
     const float aspect = float(resolution.first) / float(resolution.second);

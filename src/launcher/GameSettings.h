@@ -8,7 +8,7 @@ class SettingsList;
 /// A setting, and what the player last asked for: the choice survives an adapter that can't do it.
 struct Wish
 {
-    int value = 0;  ///< what holds, is shown and is stored
+    int value = 0;  ///< what is in force, shown and stored
     int chosen = 0; ///< what was asked for
 
     Wish& operator=(int both)
@@ -17,7 +17,7 @@ struct Wish
         return *this;
     }
     operator int() const { return value; }
-    /// Gives the wish where it is possible, or else nothing.
+    /// Grants the wish if it is possible, or else sets 0.
     void Allow(bool possible) { value = possible ? chosen : 0; }
 };
 
@@ -38,7 +38,7 @@ public:
     void ApplyGraphicsDetail(int level);
     /// The level that suits the adapter.
     int DefaultDetail() const;
-    /// Takes what the adapter has, as near to the wishes as can be, and switches off what it can't do.
+    /// Takes what the adapter has, as close to the wishes as possible, and switches off what it can't do.
     void ValidateVideoMode();
 
     void LoadFromSettings(const SettingsList& list);

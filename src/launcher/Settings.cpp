@@ -98,7 +98,7 @@ int SettingsList::GetSettingInt(std::string_view key, int otherwise) const
     std::string_view value = entry->value;
     if (value.starts_with('+'))
         value.remove_prefix(1);
-    int number = 0; // also of a value without digits
+    int number = 0; // also for a value without digits
     std::from_chars(value.data(), value.data() + value.size(), number);
     return number;
 }

@@ -5,13 +5,13 @@
 #include <vector>
 
 /// The settings file of the game, "tarvex.cfg", as an ordered list of keys and values. What the launcher does not know
-/// stays as it is; comments go when the file is written anew.
+/// stays as it is; comments are lost when the file is rewritten.
 class SettingsList
 {
 public:
     /// A missing file is an empty list.
     void ReadSettingsFile();
-    /// Does nothing while nothing was set. False when the file can't be written: the old one is whole, and the changes
+    /// Does nothing if nothing was set. False when the file can't be written: the old one is whole, and the changes
     /// still wait to be written.
     bool WriteSettingsFile();
 

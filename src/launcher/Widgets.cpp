@@ -18,7 +18,7 @@
 
 // The look. Colours have their names from assets/pictures/style.css.
 
-/// Of a unit in pixels: a window takes the same part of every screen from 1080 rows on.
+/// Pixels to a unit: a window takes up the same part of every screen from 1080 rows on.
 static float scale = 1;
 
 int Scaled(int units)
@@ -34,7 +34,7 @@ static void DrawFrame(int x, int y, int width, int height, Fl_Color colour)
     fl_rect(x, y, width, height);
 }
 
-/// A family of the system with Japanese letters, and Latin ones where there is such.
+/// One of the system's font families with Japanese letters, and with Latin ones if possible.
 static std::string JapaneseFamily()
 {
     FcPattern* const wanted = FcNameParse(reinterpret_cast<const FcChar8*>(":lang=ja:charset=41 30a2"));
@@ -261,7 +261,7 @@ void DropDown::SetItems(const std::vector<std::string>& items, int selected)
     clear();
     for (const std::string& item : items)
     {
-        const int place = add("-"); // it would read '/' and '&' in names as signs of its own
+        const int place = add("-"); // it would take '/' and '&' in names for special characters
         replace(place, item.c_str());
         const_cast<Fl_Menu_Item*>(menu())[place].labelcolor(colours::paper); // of the selected one, too
     }

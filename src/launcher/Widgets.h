@@ -1,5 +1,5 @@
 #pragma once
-// Windows in the game's colours and letters, and what stands in them. Only the files of dialogs include this.
+// Windows in the game's colours and letters, and the controls in them. Only the files of dialogs include this.
 //
 // A dialog makes its controls in its constructor. Each knows how to show what it stands for; whenever one is used, all
 // of them do so again.
@@ -27,7 +27,7 @@ int Scaled(int units);
 /// Takes letters, icon and colours; `folder` is the game's, with a '/' at its end. Without a display it says so and ends
 /// the program.
 void OpenLook(const std::string& folder);
-/// The game's letters have no Japanese ones.
+/// The game's font has no Japanese letters.
 void ChooseLetters(int language);
 
 /// The display counts keys from here.
@@ -39,7 +39,7 @@ namespace colours
 {
 constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, steel = night + 3,
                    quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
-/// Lists show white where the letters and the background stand out less from it.
+/// Letters and background stand out enough from this red; otherwise lists would show white instead of it.
 constexpr Fl_Color redInLists = night + 8;
 constexpr Fl_Color redDusk = night + 9; ///< what most players came for
 }
@@ -53,9 +53,9 @@ public:
     PushButton(const Place& place, const std::string& text);
 
     std::string text;
-    std::string value; ///< stands at the right end; the text is then at the left
+    std::string value; ///< is shown at the right end; the text is then at the left
     std::function<void()> used;
-    Fl_Image* picture = nullptr; ///< of the whole window, when the button lies on it
+    Fl_Image* picture = nullptr; ///< of the whole window, when the button is on top of it
     Fl_Color ground = colours::dusk;
 
 protected:
@@ -107,7 +107,7 @@ public:
     bool Run();
     void Close(bool accept);
     void Refresh();
-    /// Ticks and sliders stand for what the player wants from now on, also where it was not possible before.
+    /// From now on the player wants what ticks and sliders show, even where that was only what was possible.
     void AskForWhatHolds();
 
     Fl_Widget& AddLabel(const Place& place, const std::string& text, Fl_Align align = FL_ALIGN_LEFT);

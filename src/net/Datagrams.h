@@ -1,6 +1,6 @@
 #pragma once
-// Several messages in one datagram. Each begins with its type byte; the lengths of all but the last stand at the end of
-// the datagram, the first message's last.
+// Several messages in one datagram. Each begins with its type byte; the lengths of all but the last are at the end of
+// the datagram, in reverse order.
 //
 //     id (high byte first) | type, bytes | type, bytes | ... | lengths
 //
@@ -17,7 +17,7 @@ class DatagramBuilder
 {
 public:
     bool IsEmpty() const { return packet.size == 0; }
-    /// Whether the datagram must go before a message of this size can be added.
+    /// Whether the datagram must be sent before a message of this size can be added.
     bool IsFullFor(size_t messageSize) const;
     /// A message that no datagram can hold is left out.
     void Add(std::span<const uint8_t> message);
@@ -35,7 +35,7 @@ private:
 };
 
 constexpr size_t datagramHeader = 2;
-/// Who says to have sent it; 0 for nobody in a session.
+/// Who claims to have sent it; 0 for nobody in a session.
 uint16_t ReadSender(std::span<const uint8_t> datagram);
 
 /// Calls back with each message and its type until one is refused. What follows a damaged length is dropped.

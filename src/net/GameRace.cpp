@@ -36,7 +36,7 @@ public:
     int32_t Result(int rider) const override;
     void TakeResult(int rider, int32_t result) override;
 
-    std::array<uint32_t, maxRaceBikes> bestLaps; ///< as their own machines have told
+    std::array<uint32_t, maxRaceBikes> bestLaps; ///< as reported by their own machines
     int leaderBefore = 0; ///< how far the leading player was when we came, in hundredths of laps
 };
 
@@ -70,7 +70,7 @@ int GameRace::SecondsLeft() const
     return std::max(raceSettings.timeLimit - std::max(race->clock, 0) / 60, 0);
 }
 
-/// A player who comes late takes his bike from the computer, and begins at the start with it.
+/// A late joiner takes over his bike from the computer, and begins at the start with it.
 static void BeginLate(RaceBike& bike)
 {
     const ComputerRider computer = bike.computer; // he keeps his place among the others
@@ -181,22 +181,22 @@ static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
     return to;
 }
 
-/// Who comes late has not seen the laps of the others: they are about as far as the leading player. Other players are
-/// behind him, computer riders perhaps in front.
+/// A late joiner has not seen the laps of the others, so they are guessed to be about as far as the leading player:
+/// other players behind that one, computer riders perhaps in front.
 static void GuessLap(RaceBike& bike, int leader)
 {
     TrackCursor& cursor = bike.cursor;
     const int place = bike.race.track.FromStart(cursor.place) * 100 / 65536;
-    const int ahead = bike.entry.rider == BikeEntry::Rider::HumanNet ? 10 : 50; // news of him is old
+    const int ahead = bike.entry.rider == BikeEntry::Rider::HumanNet ? 10 : 50; // the leader's news is old
     cursor.lap = (leader + 100 - place + ahead) / 100;
     cursor.highestLap = std::max(cursor.lap, 1);
 }
 
 bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
-    constexpr int arrival = 120;    ///< ticks, until all copies have come from the grid to their places
-    constexpr int oldest = 120;     ///< ticks; nothing can be foretold beyond that
-    constexpr float elsewhere = 32; ///< metres; a bike that leaps so far meets nothing on the way
+    constexpr int arrival = 120;    ///< ticks, until all copies have moved from the grid to their places
+    constexpr int oldest = 120;     ///< ticks; nothing can be predicted beyond that
+    constexpr float elsewhere = 32; ///< metres; a bike that leaps this far hits nothing on the way
     RaceBike* const bike = race->FindBike(rider);
     if (!bike)
         return false;
@@ -301,13 +301,13 @@ int32_t GameRace::Result(int rider) const
         return -1;
     if (scoring == Scoring::Tag)
     {
-        // Who takes over the bike of somebody who has left may have counted less. Only parts of the track can be lost.
+        // Whoever takes over a bike whose player has left may have counted less. Only parts of the track can be lost.
         const int own = ScaleTagScore(*race, bike->tagScore);
         return raceSettings.tagMode == TagMode::Ownership ? own : std::max(own, bike->hostResult);
     }
     if (scoring == Scoring::Stunt)
         return bike->stunts.total;
-    // Who takes over the bike of somebody who has left has seen it finish a little sooner or later.
+    // Whoever takes over the bike of a player who has left has seen it finish a little sooner or later.
     return int32_t(FinishWord(*bike));
 }
 

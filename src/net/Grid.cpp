@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <utility>
 
-/// The same in the next race.
+/// Stays the same from race to race.
 static int IdentityOf(const NetRider& rider)
 {
     return rider.isComputer ? -1 - rider.choice.rider : rider.player;
@@ -16,7 +16,7 @@ static int IdentityOf(const NetRider& rider)
 
 // The grid
 
-/// Who has no time is slower than all, also than those whom the leader has lapped.
+/// Riders without a time are slower than all others, even those whom the leader has lapped.
 static int32_t TimeOf(int32_t result)
 {
     return result < 0 ? INT32_MAX : result;
@@ -108,7 +108,7 @@ void Grid::AssignDrivers(bool forced)
     {
         const PeerState state = session.here->state;
         const bool hasLeftGrid = session.declinedRace == session.raceId;
-        // The others begin together; who still loads takes his share.
+        // The others begin together; a machine that is still loading gets its share too.
         if (hasLeftGrid ? !session.FindMissingRiders().empty()
                         : state < PeerState::Rides || state > PeerState::Monitor)
             return;
@@ -195,7 +195,7 @@ void Grid::ForgetResults()
     AwardPoints();
 }
 
-/// Takes back what this race has given and gives it anew.
+/// Takes back the points that this race has given, and gives them again.
 void Grid::AwardPoints()
 {
     std::vector<NetRider*> order;

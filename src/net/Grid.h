@@ -8,7 +8,7 @@ class Grid
 public:
     explicit Grid(SessionData& session) : session(session) {}
 
-    /// Tells the race who drives, and takes what the bikes of this machine have reached.
+    /// Tells the race who drives, and takes the results of this machine's bikes.
     void Update();
 
     // On the host
@@ -17,7 +17,7 @@ public:
     void Fill();
     /// `forced`: for a new race. Else for the bikes of those who have left.
     void AssignDrivers(bool forced);
-    /// As the machine says that drives the bike.
+    /// As reported by the machine that drives the bike.
     void TakeResult(NetRider& rider, int32_t result);
     void ForgetResults();
 

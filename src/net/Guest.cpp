@@ -1,4 +1,4 @@
-// A guest's side: what it needs of the host, and what the host says.
+// A guest's side: what it needs from the host, and what the host says.
 
 #include "net/Messages.h"
 #include "net/NetTexts.h"

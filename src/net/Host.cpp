@@ -1,4 +1,4 @@
-// The host's side: it lets machines in, gives each what it lacks, and takes what they say of themselves.
+// The host's side: it lets machines in, gives each what it lacks, and takes what they say about themselves.
 
 #include "core/Random.h"
 #include "net/Messages.h"
@@ -62,8 +62,8 @@ private:
 
     uint16_t NewId()
     {
-        constexpr int backslash = 0x5C; ///< so would a question about the game begin
-        constexpr int searcher = 0x100; ///< so does the call for games
+        constexpr int backslash = 0x5C; ///< a question about the game begins with it
+        constexpr int searcher = 0x100; ///< the call for games has this one
         for (;;)
         {
             const auto id = uint16_t(NextRandom(random) & 0xFFFC);
@@ -105,7 +105,7 @@ private:
             peer.state = PeerState::Gone;
             return;
         }
-        peer.address.alternate = address.alternate; // it is reached where it wrote from
+        peer.address.alternate = address.alternate; // it is reached at the address it wrote from
         if (!isKnown)
         {
             if (wanted != session.championship)
@@ -228,13 +228,13 @@ private:
             if (uint32_t(index) / resultIndexStep != session.raceId % 3 || place >= session.riders.size())
                 continue;
             NetRider& rider = session.riders[place];
-            if (rider.IsDrivenBy(peer)) // its player, back in the lobby, only remembers
+            if (rider.IsDrivenBy(peer)) // a player who is back in the lobby only repeats old news
                 grid.TakeResult(rider, int32_t(value));
         }
     }
 
-    /// Draws the numbers of those who join. Who joins proves by his number that he hears us, so it must not follow from
-    /// the host's, which all may know: a few datagrams with another's address on them would bring him a whole race.
+    /// Draws the numbers of those who join. Using his number proves that a player hears us, so it must not follow from
+    /// the host's, which anybody may know: a few datagrams with a forged address would send a whole race there.
     uint64_t random;
 };
 

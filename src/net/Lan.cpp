@@ -32,7 +32,7 @@ void RefuseAll(Wire& wire)
 
 // Finding
 
-/// Who calls for games has no number; hosts know the call by its type.
+/// Whoever calls for games has no number; hosts know the call by its type.
 static std::array<uint8_t, 3> MakeCall(uint8_t type)
 {
     return {1, 0, type};
@@ -69,7 +69,7 @@ void LanSearch::Read(std::span<const uint8_t> datagram, const platform::UdpAddre
     InputPacket reply(datagram.subspan(datagramHeader + 1));
     if (reply.Get<uint8_t>() != replyVersion)
         return;
-    ReadNetAddress(reply); // it is reached where the reply came from
+    ReadNetAddress(reply); // it is reached at the address that the reply came from
     FoundSession session{.ip = from.ip};
     session.freePlaces = reply.Get<uint8_t>();
     session.players = reply.Get<uint8_t>();

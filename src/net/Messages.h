@@ -7,7 +7,7 @@ struct NetPeer;
 
 enum MessageType : uint8_t
 {
-    // 0 to 6 are the shared settings of these numbers
+    // 0 to 6 are the shared settings with these numbers
     RiderSettings = 7, ///< of one rider
     VersionReport = 9,
     PlayerChoice = 10,
@@ -28,7 +28,7 @@ enum MessageType : uint8_t
     HostLeaves = 22,
     EndOfMessages = 23,
 
-    // Between all
+    // Between all machines
 
     RiderPoses = 24,
     Find = 25,
@@ -52,5 +52,5 @@ struct WatchedValue
 };
 void WriteWatched(OutputPacket& packet, int index, uint32_t value);
 WatchedValue ReadWatched(InputPacket& message);
-/// Results travel so, under the rider's number and so many for each race, up to three.
+/// Results are sent this way too. Their index is the rider's number, plus this step times the race's number modulo 3.
 constexpr uint32_t resultIndexStep = 20;

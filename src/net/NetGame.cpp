@@ -41,7 +41,7 @@ static std::vector<LocalPlayer> ListLocalPlayers(int championship)
 static void MakeSession(Session::Kind kind)
 {
     LeaveSession();
-    // The game's own numbers could be worked out by others.
+    // The game's own random numbers could be worked out by others.
     current = std::make_unique<Session>(kind, sessionOptions, wire, std::random_device()());
     session = current.get();
 }

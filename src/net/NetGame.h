@@ -7,7 +7,7 @@
 
 extern Session* session; ///< null: nobody else plays
 
-/// False when another program holds the game's port, so that nobody could come, or this line's.
+/// False when another program holds this line's port, or the game's, so that nobody could join.
 bool OpenNetwork(Line line = Line::Game);
 /// With everybody who has signed in, and the options in `sessionOptions`. A former session ends.
 void HostSession(Session::Kind kind, int championship);
@@ -18,7 +18,7 @@ bool LeaveSessionFor(std::function<void()> left);
 
 /// Once a step, in every mode; 10 times a second while the window rests or something loads.
 void UpdateNetwork(PeerState here);
-/// This machine has left out so many steps. When it hosts a race, the others have ridden on, so its clock goes on as well.
+/// This machine has skipped `count` steps. When it hosts a race, the others have ridden on, so its clock catches up.
 void CountLostSteps(int count);
 
 extern LanSearch lanSearch;
@@ -26,5 +26,5 @@ extern LanQuestion lanQuestion;
 
 /// Settings, track and grid of the session's race. Whoever calls it enters the race afterwards.
 void SetUpSessionRace();
-/// Once the race is there. The session lets go of it by itself.
+/// Once the race exists. The session lets go of it by itself.
 void JoinRaceToSession();

@@ -27,7 +27,7 @@ public:
         position += count;
         size = size > position ? size : position;
     }
-    /// One behind the other.
+    /// One after the other.
     template <class... T>
     void Put(const T&... values)
     {
@@ -63,7 +63,7 @@ private:
     uint8_t data[Size] = {};
 };
 
-/// Reads a message that may end anywhere. Behind its end everything is 0.
+/// Reads a message that may end anywhere. Past its end everything is 0.
 class InputPacket
 {
 public:

@@ -94,7 +94,7 @@ std::string NetPlayer::DisplayName() const
     return name + " (" + LookupText(textGuest) + (number > 0 ? std::to_string(number) : "") + ")";
 }
 
-/// As the name stands in a peer's description.
+/// A name as it is written in a peer's description.
 struct NameRecord
 {
     char name[100] = {};
@@ -126,7 +126,7 @@ void NetPlayer::ReadRecord(InputPacket& message)
 float CheckRating(float rating)
 {
     static const CareerSettings::Elo& elo = careerSettings.elo;
-    return rating >= 0 && rating <= elo.range ? rating : -1; // also for what is no number
+    return rating >= 0 && rating <= elo.range ? rating : -1; // -1 for NaN as well
 }
 
 Colour GetChatColour(int colour)

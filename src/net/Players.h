@@ -26,7 +26,7 @@ struct NetRiderChoice
     /// With every number put into its range.
     void Read(InputPacket& message);
 };
-/// What the player has chosen for a class. The texts on a rider of the player's own stay here.
+/// What the player has chosen for a class. The texts on a rider of the player's own are not sent.
 NetRiderChoice BuildRiderChoice(PlayerProfile& profile, int championship);
 
 constexpr int mostPeerPlayers = 4;
@@ -59,16 +59,16 @@ struct NetPlayer
     bool announced = false;
 
     std::string DisplayName() const;
-    /// Name, number, key and the like, as they stand in every description of a peer.
+    /// Name, number, key and the like, as written in every description of a peer.
     void WriteRecord(OutputPacket& packet) const;
     void ReadRecord(InputPacket& message);
 };
 
-/// Only what can be a player's rating.
+/// -1 for what can't be a player's rating.
 float CheckRating(float rating);
-/// Of what a player says, by the number that the host has given.
+/// The colour of what a player says, by the number that the host has given him.
 Colour GetChatColour(int colour);
 constexpr int chatColourCount = 20;
 
-/// Text out of a packet: its end is found, and signs that would act on whoever shows it become blanks.
+/// Text out of a packet: its end is found, and control characters and key icons become blanks.
 std::string CleanText(std::string_view text, size_t mostBytes);

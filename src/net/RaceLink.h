@@ -1,6 +1,6 @@
 #pragma once
-// What a session needs of the race on its machine: where the bikes are, and to put those of the others in their place.
-// Riders are numbered by their places on the grid.
+// What a session needs from the race on its machine: to know where the bikes are, and to move those of the others to
+// their places. Riders are numbered by their places on the grid.
 
 #include "core/Maths.h"
 
@@ -47,7 +47,7 @@ public:
     };
     virtual void SetDriver(int rider, Driver driver, bool hasLeft) = 0;
     virtual BikeReport Report(int rider) const = 0;
-    /// The report is so many ticks old, or comes from the next ones. False when no bike can be like that.
+    /// The report is `age` ticks old; below 0, the sender's clock is ahead. False when no bike can be like that.
     virtual bool Place(int rider, const BikeReport& report, int age) = 0;
 
     /// None: the race doesn't use it.
@@ -56,6 +56,6 @@ public:
 
     /// As riders are compared at the end; -1: not there yet.
     virtual int32_t Result(int rider) const = 0;
-    /// What the session says of it.
+    /// The result as the session knows it.
     virtual void TakeResult(int rider, int32_t result) = 0;
 };

@@ -208,7 +208,7 @@ void Reporter::Poll(uint32_t milliseconds)
     }
 }
 
-// What the session says of itself
+// What the session says about itself
 
 std::string Reporter::Describe() const
 {

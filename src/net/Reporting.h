@@ -1,6 +1,6 @@
 #pragma once
-// A hosted session can be listed by a master server: it is told by heartbeats, asks back, and whoever looks for a game
-// asks us. Without a master in the settings only the questions of others are answered.
+// A hosted session can be listed by a master server, which hears of it by heartbeats and asks back. Whoever looks for a
+// game then asks us. Without a master in the settings only the questions of others are answered.
 
 #include "net/Session.h"
 
@@ -25,7 +25,7 @@ public:
     void Poll(uint32_t milliseconds);
     void Answer(std::span<const uint8_t> question, const platform::UdpAddress& from);
 
-    /// Something that the host should read; it is taken away.
+    /// Something that the host should read. Whoever shows it clears it.
     std::string problem;
 
 private:
@@ -63,7 +63,7 @@ private:
     int attempts = 1; ///< to be asked back; 0 once that has happened, -1 when the master refuses us
 };
 
-/// Such datagrams begin like no session's.
+/// Questions begin as no session's datagram does.
 bool IsQuestion(std::span<const uint8_t> datagram);
 /// A challenge enciphered with the game's key, in letters.
 std::string AnswerChallenge(std::string_view challenge, std::string_view key);

@@ -201,7 +201,7 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         return;
     if (time)
         from.lastReceived = time;
-    // Who comes just after the host has left may be the pacemaker, but the others have the time.
+    // Whoever joins just after the host has left may be the pacemaker, but the others know the time.
     constexpr int late = 60;
     const bool isLate = !session.IsRaceOn() && time && *time > clock + late;
     if (isLate || &from == session.FindPacemaker())
@@ -217,8 +217,8 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         const int place = header & RiderNumber;
         if (message.IsShort() || size_t(place) >= session.riders.size())
             return;
-        // A bike is moved by the machine that drives it, and by no other. Who comes late begins at the start, though another
-        // machine drives his bike until the host gives it back to him.
+        // A bike is moved by the machine that drives it, and by no other. A late joiner begins at the start, though
+        // another machine drives his bike until the host gives it back to him.
         const NetRider& rider = session.riders[size_t(place)];
         const bool isOurs = rider.IsDrivenBy(*session.here) || rider.IsRiddenAt(*session.here);
         if (isOurs || (rider.driver != 0 && !rider.IsDrivenBy(from)))

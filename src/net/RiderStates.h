@@ -10,7 +10,7 @@ struct BikeWatch
     struct Value
     {
         uint32_t last = 0;
-        int owed = 0;    ///< sends: a change is told five times
+        int owed = 0;    ///< sends: a change is sent five times
         int sentAt = -1; ///< on the count of sends; -1 never
     };
     std::array<Value, watchedValueCount> values;
@@ -22,7 +22,7 @@ class RiderStates
 public:
     /// Of a race: nothing was sent or heard yet.
     void Begin(const SessionData& session);
-    /// Of the bikes that this machine drives, to all who ride; when they are due.
+    /// The states of the bikes that this machine drives, to all who ride, when they are due.
     void Send(const SessionData& session, Traffic& traffic);
     static void Receive(const SessionData& session, NetPeer& from, InputPacket message);
 

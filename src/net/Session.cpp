@@ -11,10 +11,10 @@
 #include <algorithm>
 #include <utility>
 
-/// What this machine can send, in kilobits a second. It shares it between the others.
+/// What this machine can send to all others together, in kilobits a second.
 static IntTweakVariable ownBandwidth{"net/bandwidth", 64, 1, 65535};
 
-constexpr int shortAnswer = 2, longAnswer = 15; ///< polls between two to those who are in no session
+constexpr int shortAnswer = 2, longAnswer = 15; ///< polls between two answers to those who are in no session
 
 // Beginning and end
 
@@ -161,10 +161,10 @@ void Session::Notice(TextId text, const std::string& name)
     Notice(FormatText("%(%s)s", name, LookupText(text)));
 }
 
-/// One in a poll.
+/// One per poll.
 void Session::PostNotices()
 {
-    constexpr int settling = 600; ///< who joins finds the others there, which is no news
+    constexpr int settling = 600; ///< whoever joins finds the others there, which is no news
     const bool isNews = hosting || polls >= settling;
     for (NetPlayer& player : departed)
         if (!std::exchange(player.announced, true) && isNews)
@@ -216,8 +216,8 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
         SayAlone(traffic.wire, from, GoAway);
 }
 
-/// Whoever asks may have written another's address on it, who then gets answers that are longer than the questions. So
-/// there are some at once, and after them one in `pause` polls.
+/// Questions may have a forged sender, who then gets answers that are longer than the questions. So a few may be sent
+/// at once, and after them one every `pause` polls.
 bool Session::MayAnswer(int pause)
 {
     constexpr int saved = 60; ///< polls
@@ -228,7 +228,7 @@ bool Session::MayAnswer(int pause)
     return true;
 }
 
-/// The number in a datagram names its sender, but anybody may write it: only the machine that has it is believed.
+/// The number in a datagram names its sender, but anybody may write it: it counts only from that sender's address.
 NetPeer* Session::FindSender(uint16_t id, const platform::UdpAddress& from)
 {
     if (NetPeer* const peer = FindPeer(id))
@@ -280,7 +280,7 @@ void Session::SendChat()
 
 // A poll
 
-/// The same share of what a machine can send for each bike that it tells each other machine of.
+/// A machine's bandwidth is shared equally among the bikes that it drives and the machines that it tells about them.
 void Session::ComputeSendIntervals()
 {
     constexpr float shortest = 2, longest = 30; ///< polls

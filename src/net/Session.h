@@ -17,7 +17,7 @@
 //     RiderStates.h      where the bikes are
 //     Chat.h             what players say
 //     Traffic.h          messages on their way to the others (below it Wire.h, Datagrams.h, Packets.h)
-//     RaceLink.h         what a session needs of the race
+//     RaceLink.h         what a session needs from the race
 //     Lan.h, Reporting.h whoever looks for sessions, or asks about one
 //     NetGame.h          the session of this program
 //
@@ -46,7 +46,7 @@ public:
         SplitScreen,
         Lan
     };
-    /// `seed` sets this session's numbers apart from those of the one before.
+    /// `seed` makes this session's numbers differ from those of the one before.
     Session(Kind kind, SessionOptions& options, Wire& wire, uint32_t seed = 1)
         : SessionData(options), kind(kind), traffic(*this, wire), seed(seed)
     {
@@ -56,7 +56,7 @@ public:
     /// One of them comes first. `championship` is the class that is ridden.
     void Host(int championship, std::vector<LocalPlayer> players);
     void Join(const platform::UdpAddress& host, int championship, std::vector<LocalPlayer> players);
-    /// 60 times a second. `here` is what the others learn of this machine.
+    /// 60 times a second. `here` is what the others learn about this machine.
     void Poll(PeerState here);
     /// Tells the others. The session has ended then.
     void Leave();
@@ -71,9 +71,9 @@ public:
     void StartRace();
     /// After a race, on the host: the next one is due.
     void AdvanceSeries();
-    /// After the race's set-up: the clock begins anew.
+    /// After the race's set-up: the clock starts again.
     void EnterRace(RaceLink& link);
-    /// From its start, with the same riders. Only who plays without other machines can ask for it.
+    /// From its start, with the same riders. Only possible in a session without other machines.
     void RestartRace() { grid.ForgetResults(); }
     void LeaveRace() { race = nullptr; }
 
@@ -82,7 +82,7 @@ public:
     void Notice(TextId text, const std::string& name = {});
 
     const Kind kind;
-    /// Who has just joined still has the options of his last game.
+    /// Whoever has just joined still has the options of his last game.
     bool KnowsOptions() const { return hosting || settings.KnowsOptions(); }
 
     /// A race waits for this machine's players.

@@ -137,7 +137,7 @@ void SessionData::DropPeers(const std::function<bool(NetPeer&)>& isGone)
     std::erase_if(peers, [&](const auto& peer) { return std::ranges::find(gone, peer.get()) != gone.end(); });
 }
 
-// As the others learn of a peer
+// How a peer is described to the others
 
 void SessionData::WritePeer(OutputPacket& packet, const NetPeer& peer)
 {
@@ -162,7 +162,7 @@ bool SessionData::ReadPeer(InputPacket& message, NetPeer& peer, bool isSender)
     if (message.IsShort() || (hosting && (id != peer.id || count != peer.playerCount)))
         return false;
 
-    if (hosting) // who gives the colours, and from whose lists nobody hides
+    if (hosting) // the host gives the colours, and nobody can hide from its lists
         for (size_t i = 0; i < players.size(); ++i)
         {
             players[i].colour = peer.players[i].colour;

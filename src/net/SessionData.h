@@ -14,7 +14,7 @@
 #include <memory>
 #include <optional>
 
-/// What a machine is doing. The numbers travel.
+/// What a machine is doing. The numbers are part of the protocol.
 enum class PeerState : uint8_t
 {
     None, ///< not accepted yet
@@ -24,7 +24,7 @@ enum class PeerState : uint8_t
     BeforeStart,
     Rides,
     PageInRace, ///< its players look at a page
-    Monitor,    ///< of a qualifying
+    Monitor,    ///< in qualifying
     Finished,
     Loading, ///< and no race follows
     Gone
@@ -122,13 +122,13 @@ struct SessionData
 
     bool Rides(const NetPeer& peer) const;     ///< one of its players
     bool HasResult(const NetPeer& peer) const; ///< one of its players, in this race
-    /// The host is in the race, or on his way. So long others may still come; back from it he turns to the next one.
+    /// The host is in the race, or on his way. Others may join until he comes back from it and turns to the next one.
     bool IsRaceOn() const;
     /// This machine's players stay away from the race that is on, or have left it without a result; they may still come.
     bool HasDeclined() const { return declinedRace == raceId && IsRaceOn() && !HasResult(*here); }
     /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
-    /// Whose clock the race goes by: the host's, and when he has left it that of the first who is there. Null: nobody.
+    /// Whose clock the race goes by: the host's, and once he has left, that of the first who is there. Null: nobody's.
     const NetPeer* FindPacemaker() const;
     /// The next race, or the one that is on, is a leg that decides a grid.
     bool IsQualifying() const;
@@ -141,9 +141,9 @@ struct SessionData
     void SetPeerId(NetPeer& peer, uint16_t id);
     /// Its players are remembered among those who have left.
     void DropPeers(const std::function<bool(NetPeer&)>& isGone);
-    /// A peer as the others learn of it.
+    /// A peer as it is described to the others.
     static void WritePeer(OutputPacket& packet, const NetPeer& peer);
-    /// `isSender`: where the peer is reached is known better than it says.
+    /// `isSender`: the peer's address is already known, better than the peer knows it itself.
     bool ReadPeer(InputPacket& message, NetPeer& peer, bool isSender);
 
     SessionOptions& options;

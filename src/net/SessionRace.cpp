@@ -73,7 +73,7 @@ struct GuestRider
 };
 static std::array<GuestRider, mostRiders> guests;
 
-/// Whoever asks for a rider or a bike of another class than the session's is its first rider.
+/// Whoever asks for a rider or a bike of another class than the session's gets the first rider of this one.
 static BuiltInRiderData& FindRider(int number)
 {
     const std::vector<BuiltInRiderData*> riders = ListRidersOfClass(session->championship);
@@ -132,7 +132,7 @@ static void AddRider(int place, const NetRider& rider)
         entry.SetRiderName(name, true); // players know each other, not their riders
 }
 
-/// The better rated want to be in front at the end.
+/// The better their rating, the further in front they try to finish.
 static void RankComputerRiders()
 {
     std::vector<BikeGameData*> entries;

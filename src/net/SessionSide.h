@@ -1,5 +1,5 @@
 #pragma once
-// What a host does otherwise than its guests: Host.cpp, Guest.cpp.
+// What a host does differently from its guests: Host.cpp, Guest.cpp.
 
 #include "net/Grid.h"
 #include "net/SharedSettings.h"
@@ -26,6 +26,6 @@ public:
                       std::span<const uint8_t> bytes) = 0;
 };
 
-/// `seed` sets the peers' numbers apart from those of the session before.
+/// `seed` makes the peers' numbers differ from those of the session before.
 std::unique_ptr<SessionSide> MakeHost(const SessionParts& parts, uint32_t seed);
 std::unique_ptr<SessionSide> MakeGuest(const SessionParts& parts);

@@ -1,6 +1,6 @@
 #pragma once
-// What the host tells all others stands in numbered slots. Each is written anew in every poll; where its bytes differ from
-// the last ones its version rises, and everybody needs it again. Guests take newer versions only and report what they have.
+// What the host tells all others is kept in numbered slots. Each is rewritten in every poll; if its bytes have changed,
+// its version rises and everybody needs it again. Guests take newer versions only and report what they have.
 //
 //     0, 3   nothing yet          4   whose machines drive the bikes
 //     1      the options          5   results
@@ -51,10 +51,10 @@ private:
     std::array<SizedOutputPacket<768>, sharedSlotCount> slots; ///< as they were sent last
     std::array<uint32_t, sharedSlotCount> versions{};
     uint32_t raceOptions = 0;     ///< their version
-    std::vector<uint16_t> roster; ///< the numbers of all machines, as the host has told last
+    std::vector<uint16_t> roster; ///< the numbers of all machines, as the host last sent them
     std::vector<uint16_t> unknownPeers;
 
-    /// What a guest has heard of the next race.
+    /// What a guest has heard about the next race.
     struct RiderNews
     {
         uint32_t race = 0, options = 0;

@@ -2,7 +2,7 @@
 
 void Traffic::Send(const NetAddress& to, std::span<const uint8_t> datagram)
 {
-    // Who seems to have our own public address stands beside us, behind the same one.
+    // A machine that seems to have our own public address is in our network, behind the same router.
     const bool isNeighbour = publicAddress != 0 && to.ip == publicAddress && to.alternate != 0;
     const platform::UdpAddress beside{to.alternate, gamePort};
     wire.Send(isNeighbour ? beside : to, datagram);
@@ -29,7 +29,7 @@ bool Traffic::MaySend(const NetPeer& peer) const
 
 void Traffic::Goodbye(NetPeer& peer, int reason)
 {
-    constexpr int copies = 6; // nobody answers
+    constexpr int copies = 6; // nobody confirms it
     const uint8_t datagram[] = {uint8_t(session.here->id >> 8), uint8_t(session.here->id), uint8_t(reason)};
     for (int i = 0; i < copies; ++i)
         Send(peer.address, datagram);

@@ -63,7 +63,7 @@ void UdpWire::Broadcast(std::span<const uint8_t> datagram)
             socket->Send({(own & 0xFFFFFF) | last << 24, gamePort}, datagram);
         return;
     }
-    // The general address goes out by one interface only, and not at all without a way into the world.
+    // The general broadcast address uses one interface only, and none at all without a default route.
     socket->Send({0xFFFFFFFF, gamePort}, datagram);
     for (const platform::NetworkInterface& interface : platform::ListNetworkInterfaces())
         if (interface.broadcast != 0 && !IsLoopback(interface.ip))

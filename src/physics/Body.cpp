@@ -236,8 +236,8 @@ void cBody::CountContact(const Contact& contact)
     bodyContactCount += !IsAsleep();
 }
 
-/// Of two contacts that push against each other, as in a crack of the ground, or that nearly coincide, one
-/// goes. Returns whether this one stays.
+/// Of two contacts that push against each other, as in a crack in the ground, or that nearly coincide, one
+/// is dropped. Returns whether this one stays.
 bool cBody::OutlastsLaterOnes(const Contact& contact)
 {
     for (Contact* later = contact.next; later;)
@@ -361,7 +361,7 @@ void cBody::Integrate(float h)
     {
         const float left = 1 - restTimer / restDelay;
         linearMomentum *= left;
-        if (contacts.count > 2) // on fewer it may stand on an edge, from which it is to fall
+        if (contacts.count > 2) // on fewer it may stand on an edge, and must fall off
             angularMomentum *= left;
     }
 
@@ -389,7 +389,7 @@ void cBody::Damp()
         torque -= angularMomentum * angularDamping.x;
         return;
     }
-    // Damping by the axis only ever stops a movement, where its factor exceeds 1.
+    // Damping per axis does nothing but stop a movement, and only where its factor exceeds 1.
     for (int axis = 0; axis < 3; ++axis)
     {
         const float p = linearMomentum[axis];

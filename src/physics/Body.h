@@ -14,8 +14,8 @@ struct BodyDesc
     Matrix3 inertia;                   ///< about the centre of mass, in the body's own axes
     Vector3 linearDamping;             ///< per second
     Vector3 angularDamping;            ///< per second
-    float contactFriction = 1;         ///< multiplied with the other party's
-    float contactRestitution = 0.3f;   ///< multiplied with the other party's
+    float contactFriction = 1;         ///< multiplied by the other party's
+    float contactRestitution = 0.3f;   ///< multiplied by the other party's
     float contactMergeDistance = 0.3f; ///< contacts closer than this, on every axis, count as one
     int minSupportContacts = 1;        ///< fewer leave the body unsupported
     float restDelay = 0.2f;            ///< seconds of settling before sleep
@@ -24,7 +24,7 @@ struct BodyDesc
 /// The inertia of a solid box with these edge lengths.
 Matrix3 BoxInertia(float mass, const Vector3& size);
 
-/// Whether numbers from outside can be a place or a movement: not infinite, no NaN, not far out of any track.
+/// Whether numbers from outside can be a place or a movement: not infinite, not NaN, not far outside any track.
 bool IsSound(const Vector3& v);
 
 enum class RestState : int32_t

@@ -64,7 +64,7 @@ static void EncodePlane(TriangleRecord& triangle, int index, const Vector3& norm
             rounded[axis] = -rounded[axis];
         }
     }
-    float distance = INFINITY; // beside the record, whose own is not aligned
+    float distance = INFINITY; // a local one, since the record's own is not aligned
     for (const Vector3& point : points)
         distance = std::min(distance, -Dot(rounded, point));
     plane.distance = distance;
@@ -217,8 +217,8 @@ static bool Take(std::span<const std::byte>& file, std::vector<Record>& records)
     return true;
 }
 
-/// Lists the nodes in the order of a walk from the root, each with the place where the walk goes on behind
-/// it. False when they are no tree, or name triangles that don't exist or more than there are.
+/// Lists the nodes in the order of a walk from the root, each with the place where the walk goes on after
+/// it. False when they don't form a tree, or name triangles that don't exist or more than there are.
 static bool FlattenTree(std::span<const NodeRecord> records, size_t triangleCount,
                         std::vector<cCollSkinMesh::Node>& nodes)
 {

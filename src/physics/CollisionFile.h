@@ -1,6 +1,6 @@
 #pragma once
 // The ".collision" file: triangles as four quantised planes each, in a tree of boxes. The game reads it, and
-// the tools that make tracks write it; both come here.
+// the tools that make tracks write it; both do so here.
 
 #include "physics/CollisionMesh.h"
 
@@ -18,6 +18,6 @@ struct SurfaceTriangle
 /// Triangles without an area are left out.
 std::vector<std::byte> BuildCollisionFile(std::span<const SurfaceTriangle> triangles);
 
-/// Null when the bytes are no sound file. Materials and bumps that nobody knows become 0.
+/// Null when the bytes are not a sound file. Unknown materials and bumps become 0.
 std::unique_ptr<cCollSkinMesh> ParseCollisionFile(std::span<const std::byte> file,
                                                   SkinType type = SkinType::Track);

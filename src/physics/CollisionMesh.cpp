@@ -145,7 +145,7 @@ bool SweptDiscTriangle(const MeshTriangle& triangle, const Vector3& previousHub,
     if (!SweptSphereTriangle(triangle, previousHub + rim, currentHub + rim, halfWidth, hit, true,
                              discRadius / halfWidth))
         return false;
-    // So an edge above it, as a kerb has, would press the wheel down instead of being climbed.
+    // But an edge above that point, as a kerb has, would press the wheel down instead of being climbed.
     if (Dot(hit.plane.normal, normal) < 0)
         return false;
     touching = rim - hit.plane.normal * halfWidth;

@@ -18,7 +18,7 @@ class Loader;
 /// A triangle is where the face plane meets the inner side of its three edge planes.
 struct alignas(32) MeshTriangle
 {
-    /// The four planes component by component, so that a point is held against all of them at once: the face,
+    /// The four planes component by component, so that a point is tested against all of them at once: the face,
     /// whose normal looks out of the ground, then the edges, whose normals look away from the inside.
     float nx[4], ny[4], nz[4], distance[4];
     Bounds box;
@@ -73,7 +73,7 @@ struct SphereHit
 class cCollSkinMesh : public cCollSkin
 {
 public:
-    /// The nodes stand in the order of a walk through the tree, so that a query is one loop over them.
+    /// The nodes are in the order of a walk through the tree, so that a query is one loop over them.
     struct Node
     {
         Bounds box;
@@ -105,7 +105,7 @@ public:
         }
     }
 
-    /// The triangles around something that moves. It asks them instead of the whole tree until it has left their box.
+    /// The triangles around something that moves. They stand in for the whole tree until it leaves their box.
     struct Surroundings
     {
         struct Place ///< seen from above
@@ -115,7 +115,7 @@ public:
         const cCollSkinMesh* mesh = nullptr;
         Bounds box;
         std::vector<Place> places;                  ///< in their order in the tree
-        std::vector<const MeshTriangle*> triangles; ///< of the same numbers
+        std::vector<const MeshTriangle*> triangles; ///< in the same order
         std::vector<const MeshTriangle*> found;     ///< room for the answer
     };
     /// Calls visit(triangle) in the same order for those of them that the box may overlap. It moves with `velocity`.
@@ -125,7 +125,7 @@ public:
     {
         if (around.mesh != this || !around.box.Contains(box))
             FindSurroundings(box, velocity, around);
-        // All are compared without a jump, since each answer is as good as chance.
+        // All are compared without a branch, since no answer can be predicted.
         size_t count = 0;
         for (size_t i = 0; i < around.places.size(); ++i)
         {
@@ -147,7 +147,7 @@ public:
 private:
     void FindSurroundings(const Bounds& box, const Vector3& velocity, Surroundings& around) const;
 
-    static constexpr int maxLeaves = 128; ///< a query that finds more leaves the rest out
+    static constexpr int maxLeaves = 128; ///< a query that finds more ignores the rest
 };
 
 /// Sweeps a sphere against a triangle. `allowEdge` lets it touch an edge from the side; `tolerance`, in
@@ -167,10 +167,10 @@ std::unique_ptr<cCollSkinMesh> LoadTrackCollision(Loader& loader);
 /// One large horizontal triangle of tarmac at height 0.
 std::unique_ptr<cCollSkinMesh> MakeFlatGround();
 
-// Questions to the ground of the world. Without a track nothing is hit.
+// Questions about the ground of the world. Without a track nothing is hit.
 
 std::optional<SegmentHit> SegmentHitsWorld(const Vector3& from, const Vector3& to);
 /// The point moved up or down to the ground, up to 100 metres; the point itself where there is none.
 Vector3 DropPointToGround(const Vector3& point);
-/// The shift that frees a sphere of the ground, or nothing when it touches none.
+/// The shift that frees a sphere from the ground, or nothing when it touches none.
 std::optional<Vector3> SphereOverlapTest(const Vector3& centre, float radius);

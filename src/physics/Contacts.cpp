@@ -6,7 +6,7 @@
 #include <array>
 
 static std::array<Contact, 1500> contactPool;
-static std::array<SkinContact, 400> skinContactPool; ///< ten for each wheel of 20 bikes: without one it drops
+static std::array<SkinContact, 400> skinContactPool; ///< ten per wheel of 20 bikes: a wheel without one drops
 static int contactCount, skinContactCount;
 static int mirrorCount; ///< a contact of two bodies keeps room for its mirror image
 

@@ -1,6 +1,6 @@
 #pragma once
 // Contacts live for one sub-step. They come from two fixed pools, in order, and go back all at once. A body
-// works through its own list of them; a contact of two bodies stands in both lists, seen from either side.
+// works through its own list of them; a contact of two bodies is in both lists, seen from either side.
 
 #include "core/Maths.h"
 
@@ -70,7 +70,7 @@ struct Contact
     float accumulatedImpulse = 0; ///< along the normal, in this sub-step; of contacts with the ground
 };
 
-/// A contact that a wheel answers by its suspension.
+/// A contact that a wheel answers with its suspension.
 struct SkinContact
 {
     SkinContact* next = nullptr;

@@ -118,7 +118,7 @@ static bool CreateWorldInstance(const TypeDesc& desc, const InstanceRecord& reco
 {
     if (instances.size() == maxInstances)
         return false;
-    // Who meets a bike asks for its rider.
+    // Whatever touches a bike asks who rides it.
     const ObjectType type =
         instanceTweaks.type == ObjectType::Bike ? ObjectType::Invalid : instanceTweaks.type;
     auto instance = std::make_unique<WorldInstance>(int(instanceTypes.size()) - 1, type);

@@ -20,7 +20,7 @@ public:
     explicit GPInstance(ObjectType type) : objectType(type) {}
 
     ObjectType GetType() const override { return objectType; }
-    /// Tells the hit listeners, and kicks the object upwards when something else than its like has hit it.
+    /// Tells the hit listeners, and kicks the object upwards when something other than its like has hit it.
     void ApplyImpulse(const Vector3& impulse, const Vector3& offset, const Contact* contact) override;
 
 private:
@@ -55,7 +55,7 @@ struct WorldInstance
 bool LoadTrackInstances(const char* trackName);
 /// Reads one type with its objects, and adds them to the world. False when the file is broken.
 bool LoadInstanceType(Loader& loader);
-/// Puts every object back to its place, asleep.
+/// Puts every object back in its place, asleep.
 void ResetWorldInstances();
 /// At the end of a tick: all are as if a keyframe had just been written, so that writing one changes nothing.
 void SettleWorldInstances();

@@ -42,7 +42,7 @@ static int CollideConvex(const cCollSkinConvex& a, const cCollSkinConvex& b)
     return CollideSpheresWithConvex(b.spheres, a);
 }
 
-/// [first][second]. Of two movable shapes either may come first, so both orders stand here; the track and
+/// [first][second]. Of two movable shapes either may come first, so both orders are listed; the track and
 /// other static objects always come second. Shapes without an entry pass through each other.
 static constexpr auto pairTable = []
 {

@@ -55,7 +55,7 @@ using Objects = std::span<PhysObj* const>;
 /// A number that sorts as the float does, whatever its bits: a broken position must not break the sort.
 static uint32_t SortableBits(float value)
 {
-    const uint32_t bits = std::bit_cast<uint32_t>(value + 0.0f); // one zero
+    const uint32_t bits = std::bit_cast<uint32_t>(value + 0.0f); // never -0
     return bits & 0x80000000 ? ~bits : bits | 0x80000000;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 // Rigid bodies that fall, touch and slide, and the motorcycle that is built on them.
 //
-// The race makes the world anew for every track, lets each game object join it as a `PhysObj`, and steps it
+// The race makes a new world for every track, lets each game object join it as a `PhysObj`, and steps it
 // once a tick. Every tick is two equal sub-steps, and each of them first finds all contacts, then collects
 // the forces on every body, then moves them all.
 //
@@ -17,8 +17,8 @@
 //   hash decides anything here, lists keep the order in which objects joined, and every sum has one order.
 // - Nothing is allocated during a step.
 // - Metres, seconds, radians; a body's rotation has its side, up and forward axes as rows.
-// - Which shapes meet, and how, stands in one table: PairTable.cpp.
-// - The physics knows no race. What it must know of one stands in RaceConditions.h, and what the race must
+// - Which shapes meet, and how, is listed in one table: PairTable.cpp.
+// - The physics knows no race. What it must know about one is in RaceConditions.h, and what the race must
 //   hear goes through listeners.
 
 #include "core/Maths.h"

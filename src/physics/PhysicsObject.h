@@ -48,7 +48,7 @@ public:
     void ResolveCollisions(float h) override { body->ResolveCollisions(h); }
     void Integrate(float h) override
     {
-        // The push is no movement: the next sweep begins behind it.
+        // The push is not a movement: the next sweep begins after it.
         if (!body->IsAsleep() && body->push != Vector3{})
             skin->Translate(body->push);
         body->Integrate(h);

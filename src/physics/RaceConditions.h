@@ -1,5 +1,5 @@
 #pragma once
-// What the physics must know of the race around it. The race brings it up to date before every step; tests
+// What the physics must know about the race around it. The race brings it up to date before every step; tests
 // and benchmarks set what they need.
 
 struct RaceConditions

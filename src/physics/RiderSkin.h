@@ -22,7 +22,7 @@ public:
 
     void Place(const Vector3& position, const Matrix3& rotation) override;
 
-    /// Out of a recording: as many as there are.
+    /// From a recording: as many as there are.
     void LoadSpheres(std::span<const Sphere> current, std::span<const Sphere> previous);
 
     /// Keeps the contact while there is room for it: two more than there are spheres.

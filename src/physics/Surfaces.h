@@ -41,7 +41,7 @@ enum SurfaceId : int
 };
 static_assert(std::size(materialNames) == SurfaceCount);
 
-/// Whether a lap counts that is ridden there: road, pit lane and kerbs.
+/// Whether a lap that is ridden there counts: road, pit lane and kerbs.
 constexpr bool IsTrackSurface(int surface)
 {
     return (surface >= SurfaceNone && surface <= SurfacePitlane) || surface == SurfaceKerb;
@@ -49,7 +49,7 @@ constexpr bool IsTrackSurface(int surface)
 
 constexpr const char* bumpNames[] = {"None", "Grass", "Sand", "Kerb", "Gravel", "Concrete"};
 
-// The values in force. A change of the settings acts from the next race on.
+// The values in force. A change to the settings takes effect with the next race.
 extern std::array<SurfaceMaterial, std::size(materialNames)> materialTable;
 extern std::array<BumpProfile, std::size(bumpNames)> bumpTable;
 

@@ -19,7 +19,7 @@ uint32_t Milliseconds()
 
 void SleepUntil(int64_t ticks)
 {
-    // The system wakes late by up to a few tenths of a millisecond: sleep short, then watch the clock.
+    // The system wakes us up to a few tenths of a millisecond late: sleep a little less, then watch the clock.
     constexpr int64_t wakeLatency = TicksPerSecond / 2000;
     const int64_t sleep = ticks - Ticks() - wakeLatency;
     if (sleep > 0)

@@ -24,7 +24,7 @@ struct Device
 {
     DeviceInfo info;
     SDL_GameController* pad = nullptr;
-    SDL_Joystick* joystick = nullptr; ///< of a pad as well
+    SDL_Joystick* joystick = nullptr; ///< pads have one as well
     DeviceState state{};
     std::bitset<ControlCount> pressed{}; ///< since the last reading, released again or not
     std::array<int, 16> heldAxes =
@@ -71,8 +71,8 @@ Device* FindJoystick(SDL_JoystickID instance)
     return device && !device->pad ? device : nullptr;
 }
 
-/// SDL's id names the model. Two of its bytes, which are 0 for USB devices, number equal ones; one that is
-/// plugged in again gets the lowest free number, which was its own. The highest bit, always 0, marks joysticks.
+/// SDL's id names the model. Two of its bytes, which are 0 for USB devices, number those of one model; one that is
+/// plugged in again gets the lowest free number, which was its own. The highest bit, 0 in SDL's id, marks joysticks.
 DeviceId MakeId(SDL_Joystick* joystick, bool isPad)
 {
     const SDL_JoystickGUID guid = SDL_JoystickGetGUID(joystick);
@@ -119,7 +119,7 @@ void Remove(SDL_JoystickID instance)
 static_assert(int(PadRight) == SDL_CONTROLLER_BUTTON_DPAD_RIGHT);
 static_assert(PadRightTrigger - PadLeftX == SDL_CONTROLLER_AXIS_TRIGGERRIGHT);
 
-/// Worn sticks do not come to rest in their middle.
+/// Worn sticks do not come to rest in the middle.
 float StickPosition(int value)
 {
     constexpr float deadZone = 0.12f;
@@ -128,7 +128,7 @@ float StickPosition(int value)
     return position < 0 ? -moved : moved;
 }
 
-/// For menus, which take 32786 of its 65,536 places for a stick's middle.
+/// For menus, which take 32786 of a stick's 65,536 positions as its middle.
 float WayFromMiddle(int value)
 {
     constexpr int middle = 32786;
@@ -158,7 +158,7 @@ void MoveHat(Device& joystick, int hat, int value)
             joystick.Press(control, value & directions[i]);
 }
 
-/// Pedals rest at one end of their way and tell nothing until they are moved, so axes are asked, not awaited.
+/// Pedals rest at one end of their travel and report nothing until they are moved, so axes are polled.
 void ReadAxes(Device& device, DeviceState& state)
 {
     SDL_Joystick* const joystick = device.joystick;
@@ -201,7 +201,7 @@ void FollowEvent(const SDL_Event& event)
         if (event.button.button < std::size(mouseControls))
             mouse.Press(mouseControls[event.button.button], event.type == SDL_MOUSEBUTTONDOWN);
         break;
-    case SDL_JOYDEVICEADDED: // of pads as well
+    case SDL_JOYDEVICEADDED: // for pads as well
         Open(event.jdevice.which);
         break;
     case SDL_JOYDEVICEREMOVED:
@@ -236,7 +236,7 @@ void OpenDevices()
         return;
     devices.push_back({{KeyboardId, "Keyboard"}});
     devices.push_back({{MouseId, "Mouse"}});
-    // Without controllers the game is still played on the keyboard.
+    // Without controllers the game can still be played on the keyboard.
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0)
         for (int i = 0; i < SDL_NumJoysticks(); ++i)
             Open(i);

@@ -8,7 +8,7 @@
 
 namespace platform
 {
-/// Names a device, the same between runs; two equal pads differ. Settings store the four words.
+/// Identifies a device, the same in every run; two pads of one model differ. Settings store the four words.
 using DeviceId = std::array<int32_t, 4>;
 constexpr DeviceId KeyboardId = {1864182625, 298833312, 1162135487, 21587};
 constexpr DeviceId MouseId = {1864182624, 298833312, 1162135487, 21587};
@@ -18,7 +18,7 @@ enum class DeviceKind : uint8_t
     Keyboard,
     Mouse,
     Pad,
-    Joystick, ///< a wheel, stick or old pad of which nobody has told where its controls lie: they have numbers
+    Joystick, ///< a wheel, stick or old pad whose controls nobody has mapped: they only have numbers
 };
 constexpr DeviceKind KindOf(const DeviceId& id)
 {
@@ -32,7 +32,7 @@ constexpr DeviceKind KindOf(const DeviceId& id)
 
 enum MouseControl : int
 {
-    MouseX, ///< movement since the last reading, in pixels; to the right and down is positive
+    MouseX, ///< movement since the last reading, in pixels; right and down are positive
     MouseY,
     MouseLeft,
     MouseRight,
@@ -57,7 +57,7 @@ enum PadControl : int
     PadDown,
     PadLeft,
     PadRight,
-    PadLeftX, ///< sticks: -1 to 1, to the right and down is positive
+    PadLeftX, ///< sticks: -1 to 1, right and down are positive
     PadLeftY,
     PadRightX,
     PadRightY,
@@ -67,8 +67,8 @@ enum PadControl : int
 };
 
 /// The numbers of a joystick's controls. Each direction of its hats counts as a button.
-/// An axis is three controls: its whole way, -1 to 1, and what it moves up or down from where it rests, 0 to 1.
-/// So a pedal is pressed from 0 to 1, wherever it rests.
+/// An axis is three controls: its whole travel, -1 to 1, and how far it is above or below its rest, 0 to 1.
+/// So a pressed pedal goes from 0 to 1, wherever it rests.
 enum JoystickControl : int
 {
     JoystickButton = 0,
@@ -83,7 +83,7 @@ constexpr int ControlCount = 256; ///< of any device
 struct DeviceState
 {
     std::array<float, ControlCount> position{};
-    float stickX = 0, stickY = 0; ///< the (left) stick as it is; PadLeftX and the like rest around the middle
+    float stickX = 0, stickY = 0; ///< the (left) stick as it is, without the dead zone that PadLeftX has
 };
 
 struct DeviceInfo
@@ -100,7 +100,7 @@ std::vector<DeviceInfo> AttachedDevices();
 /// What is printed on a key (Keys.h) of the player's keyboard; empty while there is no window.
 std::string PrintedOnKey(int key);
 
-/// What has become of a device since the last reading: a button pressed and already released counts as
+/// What has happened on a device since the last reading: a button pressed and already released counts as
 /// pressed once. False when the device is not there.
 bool ReadDevice(const DeviceId& device, DeviceState& state);
 /// Every control counts as released until it moves again.

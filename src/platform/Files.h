@@ -59,7 +59,7 @@ private:
 };
 
 FileError RemoveFile(const std::string& path);
-/// Gives a file another name. One that has the name already is replaced, in one step.
+/// A file that already has the new name is replaced, in one step.
 FileError RenameFile(const std::string& path, const std::string& newPath);
 /// Returns when the file's bytes, or the folder's names, are on the disk.
 FileError SyncToDisk(const std::string& path);
@@ -69,7 +69,7 @@ FileError RemoveFolder(const std::string& path);
 
 bool Exists(const std::string& path);
 
-/// Times count 100 ns since the year 1601.
+/// Times are in units of 100 ns since the year 1601.
 struct FolderEntry
 {
     std::string name;
@@ -89,6 +89,6 @@ std::vector<std::string> ListNames(const std::string& path);
 std::string ProgramFolder();
 
 /// For tests: asked before every step that changes the disk ("create", "write", "sync", "close", "rename",
-/// "remove", "folder"). An answer other than None makes the step fail with that error, undone.
+/// "remove", "folder"). An answer other than None makes the step fail with that error before it changes anything.
 extern FileError (*FileFaultHook)(const char* step, const std::string& path);
 }

@@ -52,15 +52,15 @@ GLenum TextureTarget(const SurfaceLayout& layout);
 
 /// The framebuffer of a pair of surfaces; null for one that is missing.
 GLuint GetFramebuffer(const Surface* colour, const Surface* depth);
-/// What was remembered of things that are gone.
+/// Drops what was remembered of things that are gone.
 void ForgetSurface(uint32_t serial);
 void ForgetBuffer(uint32_t serial);
 void ForgetShader(uint32_t serial);
-/// The texture units were used for something else than a draw.
+/// The texture units were used for something other than a draw.
 void ForgetBoundTexture();
-/// Another framebuffer was bound than the target's, or states were changed behind the draws' back.
+/// A framebuffer other than the target's was bound, or states were changed behind the draws' back.
 void ForgetTarget();
 int SamplesOfTarget();
-/// What can be read and drawn as a texture: of a target with samples its copy with one for each pixel.
+/// What can be read and drawn as a texture: for a target with several samples per pixel, its copy with one.
 const Surface& PlainPicture(const Surface& surface);
 }

@@ -111,8 +111,8 @@ void CloseContext()
 
 // Targets
 
-/// Without a card, Mesa may free the fence of what was drawn while one of its threads still unlocks it. That spoils what
-/// lies there next, and the game crashes, most likely on a busy machine. So the fences of the last pictures are held.
+/// Without a card, Mesa may free a picture's fence while one of its threads still unlocks it. That corrupts whatever
+/// comes there next and crashes the game, most likely on a busy machine. So the fences of the last pictures are held.
 static void HoldFence()
 {
     Memory& memo = Memo();
@@ -193,8 +193,8 @@ void SetViewport(const Rectangle& viewport)
         Send(glViewport, viewport.x, viewport.y, viewport.width, viewport.height);
 }
 
-/// Half a pixel lacks the smallest step that cards distinguish, so that an edge on a pixel's centre always
-/// falls to the same side.
+/// Half a pixel less the smallest step that cards distinguish, so that an edge on a pixel's centre always
+/// falls on the same side.
 static void SendScreenConstants(bool points)
 {
     const Rectangle& viewport = Memo().viewport;
@@ -220,7 +220,7 @@ void KeepWhatIsNear(bool on)
 
 static GLenum ToGl(Compare compare)
 {
-    return GL_NEVER + GLenum(compare); // both count the same way
+    return GL_NEVER + GLenum(compare); // both have the same order
 }
 
 static GLenum ToGl(StencilOperation operation)
@@ -397,7 +397,7 @@ void ForgetBoundTexture()
 
 // Vertices
 
-/// An input that the vertices have no room for reads 0, 0, 0, 1, never what lies behind them.
+/// An input that the vertices have no room for reads as 0, 0, 0, 1, never as what comes after them.
 static void SendPointers(const DrawCall& call, int firstVertex, int divisor)
 {
     uint32_t used = 0;
@@ -489,11 +489,11 @@ static void DrawPoints(const DrawCall& call)
     Send(glDrawArraysInstanced, GL_TRIANGLE_STRIP, 0, 4, call.count);
 }
 
-/// Without a card this thread prepares all triangles, and the other cores fill them as soon as they are told to. Told only
-/// at the end of the scene, they would rest until then, and be waited for during a quarter of the frame.
+/// Without a card this thread prepares all triangles, and the other cores fill them as soon as they are told
+/// to. If told only at the end of the scene, they would idle until then, and cost a quarter of the frame.
 static void KeepCoresBusy(int corners)
 {
-    constexpr int enough = 100000; // for the time that it takes to wake them
+    constexpr int enough = 100000; // to be worth the time that it takes to wake them
     Memory& memo = Memo();
     if (!memo.drawsInSoftware || (memo.cornersWaiting += corners) < enough)
         return;
@@ -605,7 +605,7 @@ DeviceCondition GetDeviceCondition()
     return graphicsFaults.condition;
 }
 
-/// The largest rectangle of an aspect inside the window.
+/// The largest rectangle with this aspect that fits into the window.
 static Rectangle FitPicture(int width, int height, float aspect)
 {
     Rectangle fit{0, 0, width, height};
@@ -637,7 +637,7 @@ bool ShowPicture(float aspect)
     {
         glClearColor(0, 0, 0, 1);
         glClear(GL_COLOR_BUFFER_BIT);
-        HoldFence(); // the copy below is drawn apart from it
+        HoldFence(); // the copy below is a drawing of its own
     }
     glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
     // The first row in memory is the picture's top, the window's first row its bottom.

@@ -8,7 +8,7 @@
 // - Row 0 of a picture is its top row, and so is v = 0. Clip space runs from z = 0 (near) to z = w (far).
 //   Pixel centres lie on whole numbers. Shaders are written to these rules; the device adds
 //   what the machine wants.
-// - The back buffer is the device's own: it keeps its picture after it was shown, and its alpha is data.
+// - The back buffer is the device's own: it keeps its picture after being shown, and its alpha is data.
 // - Pictures, buffers and shaders are values that free themselves. They must not outlive CloseGraphics().
 // - Everything happens on the main thread.
 
@@ -23,7 +23,7 @@
 
 namespace platform
 {
-/// Channels from the highest bit down. The numbers stand in the log and in the launcher's lists.
+/// Channels from the highest bit down. The numbers appear in the log and in the launcher's lists.
 enum class PixelFormat : uint32_t
 {
     None = 0,
@@ -59,7 +59,7 @@ int RowCount(PixelFormat format, int height);
 struct SurfaceLayout
 {
     int width = 0, height = 0;
-    int levels = 1; ///< each half as large as the one before; 0 takes all down to 1 x 1
+    int levels = 1; ///< each half as large as the one before; 0: all down to 1 x 1
     PixelFormat format = PixelFormat::A8R8G8B8;
     bool cube = false;            ///< six faces; width is the edge
     bool target = false;          ///< can be drawn into; its colours are then always A8R8G8B8
@@ -84,7 +84,7 @@ public:
     int LevelHeight(int level) const { return layout.height >> level > 1 ? layout.height >> level : 1; }
 
     size_t LevelBytes(int level) const;
-    /// False for a texture that nothing was written to yet.
+    /// False for a texture that nothing has been written to yet.
     bool HasContent() const { return written || layout.target; }
 
     /// The pixels of a level, rows without gaps.
@@ -94,11 +94,11 @@ public:
 private:
     friend struct SurfaceAccess;
     uint32_t name = 0;
-    uint32_t serial = 0; ///< never given twice, unlike the name
+    uint32_t serial = 0; ///< never reused, unlike the name
     SurfaceLayout layout;
     bool written = false;
     mutable bool picturesBehind = false;    ///< drawn into since the smaller levels, or `plain`, were made
-    mutable std::unique_ptr<Surface> plain; ///< of a target with samples: the same with one for each pixel
+    mutable std::unique_ptr<Surface> plain; ///< of a target with several samples per pixel: its copy with one
 };
 
 /// A level's pixels in main memory, to be read and changed; they go back to the card when the lock ends.
@@ -209,7 +209,7 @@ public:
     };
 
     Shader() = default;
-    /// Stays empty when the text has faults; `error` then tells them.
+    /// Stays empty when the text has faults; `error` then says which.
     Shader(Stage stage, std::string_view text, std::string* error = nullptr);
     Shader(Shader&& other) noexcept { *this = std::move(other); }
     Shader& operator=(Shader&& other) noexcept;
@@ -224,7 +224,7 @@ private:
         0; ///< a pixel program without the alpha test, which keeps cards from skipping hidden pixels
     uint32_t serial = 0;
 };
-/// Links the pair now: its first draw would wait for it.
+/// Links the pair now: otherwise its first draw would wait for it.
 void PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
 constexpr int VertexConstantCount = 96;
@@ -317,7 +317,7 @@ struct Rectangle
     bool operator==(const Rectangle&) const = default;
 };
 
-/// What happens to pixels around the shader program.
+/// What happens to pixels outside the shader program.
 struct DrawState
 {
     Cull cull = Cull::CounterClockwise;
@@ -408,7 +408,7 @@ struct ClearValues
 /// Clears the part of the target that the viewport covers.
 void Clear(const ClearValues& values);
 
-/// Counts the pixels of the draws between Begin and End. One at a time counts.
+/// Counts the pixels of the draws between Begin and End. Only one query can count at a time.
 class PixelQuery
 {
 public:
@@ -422,7 +422,7 @@ public:
     explicit operator bool() const { return name != 0; }
     bool Begin();
     bool End();
-    /// False while the card has not got there; never waits.
+    /// False until the card has got there; never waits.
     bool GetResult(uint32_t& pixels) const;
 
 private:
@@ -441,7 +441,7 @@ struct GraphicsMode
     bool waitForScreen = false;             ///< shows pictures in step with the monitor
 };
 
-/// Makes the device in the open window, or gives the one there is another back buffer. False: refused.
+/// Makes the device in the open window, or gives the existing one another back buffer. False: refused.
 bool SetGraphicsMode(const GraphicsMode& mode);
 void CloseGraphics();
 

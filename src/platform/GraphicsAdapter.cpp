@@ -27,7 +27,7 @@ void GraphicsAdapter::Forget(std::string_view section, std::string_view word)
             std::erase(s.words, word);
 }
 
-/// What every card with OpenGL 3.3 does through this layer.
+/// What every card with OpenGL 3.3 can do through this layer.
 static std::vector<GraphicsAdapter::Section> Capabilities()
 {
     const std::vector<std::string_view> comparisons = {"ALWAYS", "EQUAL",     "GREATER", "GREATEREQUAL",
@@ -74,7 +74,7 @@ static std::vector<GraphicsAdapter::Section> Capabilities()
     };
 }
 
-/// The sizes that games offer; the picture is scaled to whatever the screen is, at any rate that it can have.
+/// The sizes that games offer; the picture is scaled to whatever the screen is, at any refresh rate that it supports.
 static std::vector<DisplayMode> Modes()
 {
     std::set<std::pair<int, int>> sizes = {
@@ -109,7 +109,7 @@ static const char* Text(GLenum name)
     return text ? text : "";
 }
 
-/// The last number of the shape 22.3.6 in a text such as "4.5 (Core Profile) Mesa 22.3.6".
+/// The last version number of a text: 22.3.6 for "4.5 (Core Profile) Mesa 22.3.6".
 static uint64_t ParseVersion(const std::string& text)
 {
     unsigned major = 0, minor = 0, patch = 0;

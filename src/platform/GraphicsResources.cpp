@@ -25,8 +25,8 @@ struct Transfer
     GLint swizzle[4] = {GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA};
 };
 
-/// Pixels of 32 bits are stored with blue as their "red", for that is the order in which most drivers keep bytes
-/// as they come; the swizzle puts each channel back into its place.
+/// Pixels of 32 bits are stored with blue as their "red", because in that order most drivers take the bytes
+/// as they are; the swizzle puts each channel back into its place.
 static constexpr Transfer transfers[] = {
     {PixelFormat::A8R8G8B8, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, {GL_BLUE, GL_GREEN, GL_RED, GL_ALPHA}},
     {PixelFormat::X8R8G8B8, 4, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, {GL_BLUE, GL_GREEN, GL_RED, GL_ONE}},
@@ -106,7 +106,7 @@ static GLenum FaceTarget(const SurfaceLayout& layout, int face)
     return layout.cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : GL_TEXTURE_2D;
 }
 
-/// Drivers that stop at OpenGL 3.3 may know no 16 bits of colour.
+/// Drivers that stop at OpenGL 3.3 may not know 16-bit colour.
 static GLenum StorageOf(const Transfer& transfer)
 {
     static const bool has565 = epoxy_gl_version() >= 41 || epoxy_has_gl_extension("GL_ARB_ES2_compatibility");

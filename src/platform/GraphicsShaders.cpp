@@ -10,7 +10,7 @@
 
 namespace platform
 {
-// What every vertex program may name, and the one ending after all of them: points become squares, pixel
+// What every vertex program may name, and the ending that they all share: points become squares, pixel
 // centres move from whole numbers to halves, the picture is turned upside down (its first row in memory is
 // the top), and depth 0 to 1 becomes -1 to 1.
 static constexpr char vertexPreamble[] = R"(#version 330 core
@@ -152,7 +152,7 @@ Shader::~Shader()
         return;
     ForgetShader(serial);
     glDeleteShader(name);
-    glDeleteShader(untested); // 0 is no fault
+    glDeleteShader(untested); // 0 is ignored
 }
 
 // Registers. Programs keep uniforms of their own, so each one remembers which state of the registers it has.
@@ -255,7 +255,7 @@ static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
     ++graphicsCounters.programsLinked;
 }
 
-/// Makes the pair current. It is linked where it was never used before.
+/// Makes the pair current. It is linked first if it was never used before.
 static void SelectProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
     std::vector<Program>& programs = Programs();

@@ -10,7 +10,7 @@ void UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
 /// Half a pixel in x and y, then the size of a pixel for points, zero for other shapes; whether edges are smoothed.
 void SetScreenConstants(const float (&values)[8]);
-/// Fog colour, fog on; lowest alpha that is drawn, first alpha above that is not, highlights on, alpha covers samples.
+/// Fog colour, fog on; lowest alpha that is drawn, first one above that isn't, highlights on, alpha covers samples.
 void SetEndingConstants(const float (&values)[8]);
 
 /// The context is gone, and every program with it.

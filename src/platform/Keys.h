@@ -2,7 +2,7 @@
 
 namespace platform
 {
-/// Keys by their place on the keyboard, named after what stands there on a US one.
+/// Keys by their place on the keyboard, named after what is printed there on a US one.
 /// The numbers are the USB usage codes.
 enum Key : int
 {

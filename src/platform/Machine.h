@@ -16,7 +16,7 @@ struct SystemFacts
 };
 SystemFacts DescribeSystem();
 
-/// The registers eax, ebx, ecx and edx that the processor answers to a question about itself; none when it
+/// The registers eax, ebx, ecx and edx in which the processor answers a question about itself; none when it
 /// can't be asked.
 std::optional<std::array<uint32_t, 4>> Cpuid(uint32_t leaf);
 
@@ -31,7 +31,7 @@ struct ProcessorFacts
 };
 ProcessorFacts DescribeProcessor();
 
-/// In bytes. The virtual memory is the physical one with the swap space.
+/// In bytes. The total is the physical memory and the swap space.
 struct MemoryFacts
 {
     uint64_t physical = 0, physicalFree = 0;

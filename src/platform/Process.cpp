@@ -50,7 +50,7 @@ static bool DisplayExists()
 
 void ShowMessageBox(const char* title, const char* text)
 {
-    // Nobody reads the window's events meanwhile: a signal ends the program at once.
+    // Nobody reads the window's events meanwhile, so a signal must end the program at once.
     for (const int signal : {SIGINT, SIGTERM})
         std::signal(signal, SIG_DFL);
     if (!DisplayExists() || SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, nullptr) != 0)
@@ -63,7 +63,7 @@ bool StartProgram(const std::string& path, const std::vector<std::string>& words
     for (const std::string& word : words)
         arguments.push_back(const_cast<char*>(word.c_str()));
     arguments.push_back(nullptr);
-    // A session of its own: the terminal that started this program does not end the other.
+    // In a session of its own, so that closing this program's terminal does not end the new one.
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);

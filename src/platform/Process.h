@@ -1,6 +1,6 @@
 #pragma once
-// This process among the others: who runs it, how it speaks to them, and the names that only one
-// process may hold.
+// This process among the others: who runs it, how it shows messages and starts programs, and the names that
+// only one process may hold.
 
 #include <string>
 #include <vector>
@@ -15,7 +15,7 @@ std::string UserLanguage();
 /// standard error instead and goes on.
 void ShowMessageBox(const char* title, const char* text);
 
-/// Starts a program, which goes on when this one ends. Words are given to it as they stand; no shell reads them.
+/// Starts a program, which goes on when this one ends. Words are given to it as they are; no shell reads them.
 /// A name without a '/' is looked for where the system has its programs.
 bool StartProgram(const std::string& path, const std::vector<std::string>& words = {});
 

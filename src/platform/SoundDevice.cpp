@@ -53,7 +53,7 @@ bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
     wanted.samples = Uint16(format.frames);
     wanted.callback = FillBlock;
     source = newSource;
-    // Without allowed changes SDL converts to whatever the device takes.
+    // With no changes allowed, SDL converts to whatever the device takes.
     device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
     if (!device)
     {

@@ -48,7 +48,7 @@ size_t SoundFile::Read(std::span<int16_t> samples)
                                    int(room.size_bytes()), 0, sizeof(int16_t), 1, &section);
         if (bytes == OV_HOLE)
             continue;
-        // A chained file may change its form on the way; nobody expects that of a piece of music.
+        // A chained file may change its format halfway; nobody expects that of a piece of music.
         const vorbis_info* const info = ov_info(&decoder->file, -1);
         if (bytes <= 0 || !info || info->channels != channels || info->rate != rate)
             break;

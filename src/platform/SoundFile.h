@@ -25,8 +25,8 @@ public:
     int Channels() const { return channels; }
     int Rate() const { return rate; } ///< frames a second
 
-    /// The next samples, the left one first where there are two channels; returns how many. Fewer than there is
-    /// room for only at the end. Holes in a damaged file are passed over.
+    /// The next samples, the left one first where there are two channels; returns how many: fewer than there
+    /// is room for only at the end. Holes in a damaged file are passed over.
     size_t Read(std::span<int16_t> samples);
 
 private:

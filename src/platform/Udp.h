@@ -1,5 +1,5 @@
 #pragma once
-// Datagrams over IPv4, and the addresses of this machine. Nothing here waits, but for FindHost.
+// Datagrams over IPv4, and the addresses of this machine. Nothing here waits except FindHost.
 
 #include <cstdint>
 #include <optional>
@@ -41,7 +41,7 @@ struct NetworkInterface
 {
     uint32_t ip = 0, broadcast = 0; ///< 0: it has none
 };
-/// Those that are up. Bridges to containers and virtual machines lead to no other player.
+/// Those that are up, without bridges to containers and virtual machines, which lead to no other player.
 std::vector<NetworkInterface> ListNetworkInterfaces();
 
 /// The addresses of a name or of a number such as "192.168.0.12". A name may take seconds.

@@ -117,7 +117,7 @@ struct Video::Decoder
         return context != nullptr;
     }
 
-    /// The last page knows how many pictures there are. It is looked for from the end on,
+    /// The last page knows how many pictures there are. It is looked for from the end backwards,
     /// in ever larger steps.
     int CountFrames(int64_t size)
     {
@@ -217,7 +217,7 @@ void Video::CopyPicture(std::span<std::byte> pixels, int pitch) const
         return;
     const th_info& info = decoder->info;
     const int halfX = !(info.pixel_fmt & 1), halfY = !(info.pixel_fmt & 2); // of the differences
-    // What 5 bits can't say is spread over neighbours, so that soft colours have no steps.
+    // What 5 bits can't express is spread over neighbours, so that soft colours show no steps.
     constexpr int grain[4][4] = {{0, 4, 1, 5}, {6, 2, 7, 3}, {1, 5, 0, 4}, {7, 3, 6, 2}};
 
     std::vector<uint16_t> row(size_t(width), 0);

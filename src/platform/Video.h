@@ -30,7 +30,7 @@ public:
     int FrameCount() const { return frameCount; }
 
     /// Goes on to the next picture. False when it is damaged or when there is none;
-    /// the one before then stays.
+    /// the last good one then stays.
     bool DecodeFrame();
     /// The picture in 16 bits a pixel: red 5, green 6, blue 5 from the highest bit down. `pitch` counts bytes
     /// from one row to the next.

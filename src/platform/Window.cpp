@@ -30,7 +30,7 @@ static void CloseAtHangUp()
         std::signal(SIGHUP, SIG_IGN);
 }
 
-/// Where there is no desktop the library would draw into memory, for nobody. Only who asks for that gets it.
+/// Where there is no desktop the library would draw into memory, for nobody. Only those who ask for that get it.
 static bool FindsDesktop()
 {
     if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0)
@@ -99,7 +99,7 @@ void RequestClose()
     SDL_PushEvent(&event);
 }
 
-/// Whether the window will bring another rate to the screen, which keeps its size.
+/// Has the window bring another refresh rate to the screen, which keeps its size. False when the usual rate stays.
 static bool BringsRate(int refreshRate)
 {
     const int screen = SDL_GetWindowDisplayIndex(window);
@@ -187,7 +187,7 @@ static int ButtonBit(int button)
                                          : 0;
 }
 
-/// Translates an event of SDL's; false when it is none of the window's.
+/// Translates an event of SDL's; false when the window has no use for it.
 static bool Translate(const SDL_Event& from, Event& to)
 {
     to = {};

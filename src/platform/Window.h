@@ -53,10 +53,10 @@ void GetScreenSize(int& width, int& height);
 
 /// Takes the next event; false when none is waiting.
 bool PollEvent(Event& event);
-/// Sleeps until an event comes or the time is over.
+/// Sleeps until an event comes or the time is up.
 bool WaitEvent(Event& event, int milliseconds);
 
-/// Shows the system during long work that the program is alive. Events wait for PollEvent.
+/// During long work, shows the system that the program is alive. Events wait for PollEvent.
 void SignalLife();
 
 /// Whether keys make characters (Event::Kind::Text). An input method takes keys away while they do.

@@ -20,7 +20,7 @@ Ghosts::Ghosts() : buffers{ReplayBuffer(loadedGhost), ReplayBuffer(newGhost)} {}
 void Ghosts::Reset(Race& race)
 {
     playing->StopPlaying();
-    isRecording = starts = false; // the best lap still waits to be saved
+    isRecording = starts = false; // not isWorthSaving: the best lap may still be saved
     for (const auto& bike : race.bikes)
         bike->isLive = false;
 }
@@ -65,7 +65,7 @@ void Ghosts::FinishLap(Race& race)
 {
     const LapTimes& times = race.bikes[0]->times;
     RecordedStream& lap = recording->stream;
-    // A guide's lap is the way through the lesson.
+    // A lesson guide's lap is its whole ride through the lesson.
     lap.lapTime = int(recordLessonGhosts ? times.race : times.lastLapShown);
     lap.lapInvalid = times.lastLap == LapTimes::none;
     const bool isBetter =

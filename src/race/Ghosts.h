@@ -14,11 +14,11 @@ class Ghosts
 public:
     Ghosts();
 
-    /// With each start of the race.
+    /// At each start of the race.
     void Reset(Race& race);
     /// Before each tick.
     void Ride(Race& race);
-    /// Behind each tick: records the player, and keeps a lap that is better.
+    /// After each tick: records the player, and keeps a better lap.
     void Record(Race& race);
 
     /// The lap that the ghost rides.

@@ -3,11 +3,11 @@
 
 #include "core/TweakVariables.h"
 
-extern FloatTweakVariable logoWipeSpeed; ///< "overlays/logowipe/speed": progress a tick
+extern FloatTweakVariable logoWipeSpeed; ///< "overlays/logowipe/speed": progress per tick
 
 struct LogoWipe
 {
-    /// One that is under way goes on.
+    /// A wipe that is already under way carries on.
     void Start()
     {
         if (!isActive)
@@ -21,5 +21,5 @@ struct LogoWipe
     static int TicksToCut();
 
     bool isActive = false;
-    float progress = 0; ///< 0 to 1; the cut falls at its middle
+    float progress = 0; ///< 0 to 1; the cut comes halfway
 };

@@ -40,7 +40,7 @@ Race::Race(const TrackData& data) : track(MakeWorld(data))
 
 Race::~Race()
 {
-    InitPhysicsWorld(); // it must not keep what goes now
+    InitPhysicsWorld(); // it must not keep what is being destroyed
     race = nullptr;
 }
 
@@ -75,7 +75,7 @@ void Race::Reset()
     wipe = {};
     announcedLap = 1;
     if (raceSettings.mode != GameMode::ExtremeQualify)
-        AdvanceStart(*this); // there a page waits until all players have come
+        AdvanceStart(*this); // in that mode a page first waits for all players
     bestSectors.fill({-1, LapTimes::none});
     for (const auto& bike : bikes)
         bike->Reset(true);
@@ -116,8 +116,8 @@ void Race::Advance()
     wipe.Update();
 }
 
-/// Recorded states round here and there, and saving one rounds what it saves as well. So that a keyframe changes nothing,
-/// bikes and loose objects end every tick as if one were written.
+/// Recorded states are rounded here and there, and saving one rounds the live state as well. So bikes and loose objects
+/// end every tick as if a keyframe had been written: then writing one changes nothing.
 static void RoundStates(const Race& race)
 {
     for (const auto& bike : race.bikes)

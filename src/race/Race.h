@@ -1,22 +1,22 @@
 #pragma once
-// A race: the road, who rides on it, and how far it has come. It needs neither window nor loudspeaker; what is seen and
-// heard of it reads it from above (view/, hud/).
+// A race: the road, who rides on it, and how far it has come. It needs neither a window nor sound: the code that
+// shows it and makes it heard reads it from above (view/, hud/).
 //
 //     auto* race = NewInScope<Race>(tracks[raceSetup.track]); // from the grid in gamedata/BikeGameData.h
-//     race->Advance();                                        // a tick up to the riders
-//     race->Conclude();                                       // its rest, after the cameras
+//     race->Advance();                                        // a tick, up to the riders
+//     race->Conclude();                                       // the rest of it, after the cameras
 //
 // Where to look:
 //
 //     track/             the road; TrackCursor says where somebody is on it and counts laps
 //     bike/RaceBike      an entrant, tick by tick: who rides, falls, the wrong way, penalties for leaving the road
-//     bike/LapTimes      what its race, laps and sectors took
+//     bike/LapTimes      how long its race, laps and sectors took
 //     computer/          how the computer rides
-//     rider/             the person on the bike, who is only seen
+//     rider/             the person on the bike, who is only there to be seen
 //     StartSequence      from the grid to the signal, and the clock
 //     Standings          who is ahead, who has finished, and what the race leaves in profiles
-//     StuntScore         points, where a race is about them
-//     Replay, Ghosts     what was ridden rides again
+//     StuntScore         points, in races that are about them
+//     Replay, Ghosts     what was ridden is ridden again
 //     lessons/           riding school and challenges
 //
 // Rules of the house:
@@ -68,18 +68,18 @@ struct Race
 
     /// Back to the grid, with everything that was loaded.
     void Reset();
-    /// A tick up to the riders. Whatever looks at the race comes after it,
+    /// A tick, up to the riders. Whatever looks at the race runs after this,
     void Advance();
     /// and then the rest of the tick: clock, start sequence, recorder.
     void Conclude();
 
-    /// The picture fades to black, and then app/ goes on to what follows. Who asks first decides.
+    /// The picture fades to black, and then app/ goes on to what follows. Whoever asks first decides.
     void End(Sequel next = Sequel::Menus);
     bool Ends() const { return sequel != Sequel::None; }
-    /// Whether its riders ride now.
+    /// Whether its riders are riding right now.
     bool IsUnderWay() const { return !isPaused && !replay.isPlaying && !Ends(); }
 
-    /// Who is ahead, without any consequence for the race.
+    /// Works out who is ahead, with no consequences for the race.
     void FindOrder();
     /// By the number of its entry; null for an empty one.
     RaceBike* FindBike(int index) const;
@@ -92,23 +92,23 @@ struct Race
 
     StartSequence start;
     int clock = INT_MIN;                                 ///< ticks; negative before the start signal
-    int lastClock = INT_MIN;                             ///< as it was when places were given last
+    int lastClock = INT_MIN;                             ///< as it was when places were last given
     bool isShared = false;                               ///< with the players of a session
     int hostClock = INT_MIN;                             ///< the session's; `clock` catches up
-    int hostHeardAt = INT_MIN / 2;                       ///< in `ticks`; long ago: never
+    int hostHeardAt = INT_MIN / 2;                       ///< in `ticks`; long ago means never
     int ticks = 0;                                       ///< simulated so far; never jumps
-    std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< bike and ticks, of all bikes
+    std::array<std::pair<int, uint32_t>, 4> bestSectors; ///< the fastest bike and its ticks
 
     std::vector<Cue> cues; ///< of this tick
     int announcedLap = 1;  ///< the highest that players were told of
     Replay replay;         ///< takes requests, names the bike to watch
     LogoWipe wipe;         ///< hides a cut
     Sequel sequel{};       ///< see End
-    bool isPaused = false; ///< no ticks pass: a page is open, or the replay stands
+    bool isPaused = false; ///< no ticks pass: a page is open, or the replay stands still
     bool handsOff = false; ///< a page has the players' attention
     ComputerRiders computerRiders;
     std::unique_ptr<TutorialManager> school; ///< of a riding lesson
     std::unique_ptr<Challenge> challenge;
 };
 
-extern Race* race; ///< null outside one. For whoever shows it; what stands below is given what it needs
+extern Race* race; ///< null outside one. For code that shows it; code below is passed what it needs

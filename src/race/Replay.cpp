@@ -15,13 +15,13 @@ RecordedStream recordedRace{.buffer = memory};
 
 // Recording
 
-/// Keyframes take nearly all of the stream. They stand so far apart that the race fits.
+/// Keyframes take up nearly all of the stream, so they are spaced far enough apart for the race to fit.
 static int FindInterval(Race& race)
 {
     AlignedStream counter;
     WriteRaceState(counter, race);
     const auto keyframe = int64_t(counter.Position());
-    constexpr int64_t slowLap = 20;          // metres a second: the last ones fall now and then
+    constexpr int64_t slowLap = 20;          // metres a second: the slowest riders fall now and then
     constexpr int64_t inputsOfASecond = 120; // of each person: two bytes a tick
     const int64_t seconds = raceSettings.numLaps * int64_t(race.track.length) / slowLap;
     const auto people = std::count_if(race.bikes.begin(), race.bikes.end(),
@@ -36,12 +36,12 @@ void Replay::Reset(Race& race)
     isPlaying = isRecording = hasEnded = false;
     buffer.StopPlaying();
     if (!raceSetup.isReplay)
-        recordedRace = {.buffer = recordedRace.buffer}; // another seed gives its riders other paces
+        recordedRace = {.buffer = recordedRace.buffer}; // a new seed would change its riders' paces
     target = -1;
     ghosts.Reset(race);
 }
 
-/// How much it is worth to watch a bike, by the best of what has happened to it since the last look.
+/// How much a bike is worth watching, by the most exciting thing that has happened to it since the last look.
 static float Interest(const RaceBike& bike)
 {
     const auto& weights = replaySettings.action;
@@ -91,7 +91,7 @@ void Replay::Record(Race& race)
         isRecording = true;
         interval = FindInterval(race);
         for (const auto& bike : race.bikes)
-            bike->rider->Forget(); // so that they will move again as they do now
+            bike->rider->Forget(); // so that they move in the replay as they do now
         ChooseTarget(race);
         buffer.StartRecording(race);
         return;
@@ -147,7 +147,7 @@ void Replay::Leave(Race& race)
     NoteJump(race);
     buffer.StopPlaying();
     isPlaying = false;
-    race.isPaused = true; // whoever has shown the replay is there again
+    race.isPaused = true; // the page that showed the replay is back
     if (hasLeft)
         std::exchange(hasLeft, nullptr)();
 }
@@ -187,7 +187,7 @@ void Replay::PlayTick(Race& race)
     if (pace == ReplayRequest::Loop)
     {
         race.wipe.Start();
-        wipeTicks = std::max(LogoWipe::TicksToCut(), 1); // until then all ride on
+        wipeTicks = std::max(LogoWipe::TicksToCut(), 1); // until then everybody rides on
         return;
     }
     hasEnded = true;
@@ -210,7 +210,7 @@ void Replay::Obey(Race& race)
         return Leave(race);
 
     const bool plays = request >= ReplayRequest::SlowMotion && request <= ReplayRequest::Fast;
-    // At the end it begins anew.
+    // After the end it starts over.
     const bool jumps = Move(plays && hasEnded ? ReplayRequest::Rewind : request);
     if (jumps)
     {

@@ -1,7 +1,7 @@
 #pragma once
-// Records a race by what people do, and rides it again: while it runs, after it, or out of a file.
+// Records a race by what people do, and plays it again: while it is on, after it, or from a file.
 //
-//     race->replay.Watch([] { ... });             // a page begins to show it; called back when the player has enough
+//     race->replay.Watch([] { ... });             // a page shows it; called back when the player has had enough
 //     race->replay.Ask(ReplayRequest::SlowMotion);
 //     SaveReplay(name, recordedRace);             // gamedata/ReplayFiles.h
 
@@ -33,25 +33,25 @@ enum class ReplayRequest : uint8_t
 class Replay
 {
 public:
-    /// With each start of the race. Only a recording out of a file outlasts it.
+    /// At each start of the race. Only a recording from a file outlasts it.
     void Reset(Race& race);
 
-    /// Begins to watch what is recorded; false when there is nothing. `left` is called when the player has enough of it. A
-    /// race that is still on then goes on where it stood.
+    /// Begins to show what is recorded; false when there is nothing. `left` is called when the player has had enough. A
+    /// race that is still on then continues from where it was.
     bool Watch(Race& race, std::function<void()> left = {});
     void Ask(ReplayRequest request);
-    /// Before each tick: does what was asked for, and fills the controls of those who ride again.
+    /// Before each tick: does what was asked for, and fills in the controls of those who are played back.
     void Obey(Race& race);
-    /// Behind each tick.
+    /// After each tick.
     void Record(Race& race);
-    /// The race's clock where the recording begins and where it ends; one out of a file goes on for some seconds.
+    /// The race's clock where the recording begins and ends; one from a file plays on for some seconds after that.
     std::pair<int, int> Clocks() const { return buffer.Clocks(); }
 
     int target = -1;                           ///< the bike that is worth watching
     bool isPlaying = false;                    ///< people's controls come from the recording
-    ReplayRequest pace = ReplayRequest::Pause; ///< how it plays: from Pause, or SlowMotion to Fast
+    ReplayRequest pace = ReplayRequest::Pause; ///< how it plays: Pause, or SlowMotion to Fast
     bool hasEnded = false;                     ///< nothing is left to play
-    int jumps = 0;                             ///< rises when the race is elsewhere at once
+    int jumps = 0;                             ///< rises when the race jumps to another moment
 
     Ghosts ghosts;
 
@@ -66,7 +66,7 @@ private:
     bool isRecording = false;
     int interval = 0;                ///< ticks from keyframe to keyframe
     std::deque<ReplayRequest> asked; ///< at most four
-    int wipeTicks = 0;               ///< until it begins anew, behind the logo
+    int wipeTicks = 0;               ///< until it starts over, behind the logo
     std::vector<std::byte> present;  ///< the race that was on when watching began
     std::function<void()> hasLeft;
 };

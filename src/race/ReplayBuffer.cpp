@@ -33,7 +33,7 @@ bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn)
 
 // Keyframes
 
-/// What the game was doing, as recordings have it: a race, whose players may have finished.
+/// What the game was doing, as recordings store it: a race, whose players may have finished.
 static uint32_t StateWord(const Race& race)
 {
     return race.start.step >= StartStep::PlayersFinished ? 0x41 : 1;
@@ -104,7 +104,7 @@ bool ReplayBuffer::WriteKeyframe(Race& race, RaceBike* ghost)
 bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn)
 {
     const Keyframe head = HeadOf(current);
-    if (head.clock < 0) // the start signal begins a recording
+    if (head.clock < 0) // a recording begins at the start signal
         return false;
     AlignedStream in(stream.buffer.first(stream.size));
     in.SetPosition(current.Offset() + sizeof(Keyframe));

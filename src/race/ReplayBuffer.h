@@ -1,6 +1,6 @@
 #pragma once
 // A recorded stream with the head that writes and reads it. It holds the whole race, or the one bike of a ghost. Keyframes
-// hold every state; between them stand only the controls of people, tick by tick, and the race is simulated again.
+// hold every state; between them are only people's controls, tick by tick, from which the race is simulated again.
 
 #include "gamedata/RecordedStream.h"
 
@@ -13,8 +13,9 @@ struct Race;
 class ReplayBuffer
 {
 public:
-    /// `ghost` is the only bike that it knows; null: the whole race.
     explicit ReplayBuffer(RecordedStream& stream) : stream(stream) {}
+
+    // Below, `ghost` is the only bike that is recorded or played; null: the whole race.
 
     // Recording
 
@@ -26,10 +27,10 @@ public:
 
     // Playing
 
-    /// Reads a tick's controls, and a keyframe before them where one stands. False at the end, or where the recording
+    /// Reads a tick's controls, and a keyframe before them where there is one. False at the end, or where the recording
     /// is damaged.
     bool PlayTick(Race& race, RaceBike* ghost = nullptr);
-    /// The next tick to play is the one after a keyframe. False when there is none there.
+    /// Go to a keyframe: the tick after it is played next. False when there is none.
     bool GoToStart();
     bool GoToPrevious();
     bool GoToNext();
@@ -37,7 +38,7 @@ public:
     void StopPlaying() { current = {}; }
 
     bool IsEmpty() const { return !stream.first; }
-    /// The race's clock where the recording begins and where it ends; of one out of a file, at its last keyframe.
+    /// The race's clock where the recording begins and ends; for one from a file, the end is its last keyframe.
     std::pair<int, int> Clocks() const;
     bool IsPlaying() const { return bool(current); }
 
@@ -52,12 +53,12 @@ private:
 
     size_t keyframeSize = 0;  ///< of the first one
     bool isFull = false;      ///< nothing is recorded any more
-    int lastClock = 0;        ///< of the race, when a tick was recorded
+    int lastClock = 0;        ///< of the race, when the last tick was recorded
     StreamPosition current{}; ///< the keyframe whose inputs are played
     size_t cursor = 0;        ///< the next byte to read
 };
 
-/// Every state of a race, for keyframes and for going back to a race that has only stopped to be looked at.
+/// The whole state of a race, for keyframes and for returning to a race that only stopped for its replay.
 void WriteRaceState(AlignedStream& stream, Race& race);
-/// False when the recording is damaged: the race then stands as it can. `goesOn`: it has come here by itself.
+/// False when the recording is damaged, and only part of it was read. `goesOn`: the race has ridden here, not jumped.
 bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn = false);

@@ -19,7 +19,7 @@ struct ReplaySettings
         FloatTweakVariable victory{"replay/actionweighting/victory", 0.1f, 0.0f, 1.0f};
     } action;
 
-    /// Of a bike by its race position.
+    /// A factor on that, by the bike's position in the race.
     FloatTweakVariable raceOrder[20] = {
         {"replay/raceorder/0", 1.0f, 0.0f, 1.0f},  {"replay/raceorder/1", 0.9f, 0.0f, 1.0f},
         {"replay/raceorder/2", 0.9f, 0.0f, 1.0f},  {"replay/raceorder/3", 0.8f, 0.0f, 1.0f},

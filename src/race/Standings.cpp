@@ -11,7 +11,7 @@
 
 // The running order
 
-/// The way from the first start, in 65536ths of a lap.
+/// The distance ridden since the start, in 65536ths of a lap.
 static int64_t Progress(const RaceBike& bike)
 {
     if (bike.HasFinished())
@@ -27,8 +27,8 @@ static bool IsAhead(const RaceBike& a, const RaceBike& b)
     return progressA != progressB ? progressA > progressB : a.index > b.index;
 }
 
-/// By insertion: places and progress may contradict each other, which a library's sort does not bear. The order of the
-/// tick before is nearly right already.
+/// By insertion: places and progress may contradict each other, which a library's sort can't cope with. The order of
+/// the last tick is nearly right already.
 template <class Bikes, class Compare>
 static void Sort(Bikes& bikes, Compare isBefore)
 {
@@ -67,7 +67,7 @@ static void UpdateLaps(Race& race, size_t position)
         EndRaceForBikesBehind(race, int(position));
         break;
     case RaceEndCondition::TimeLimit:
-        // The clock may leap over the very tick when it follows a session's.
+        // When the clock follows a session's, it may skip the exact tick.
         if (race.clock < bike.times.timeLimit)
             bike.laps = bike.cursor.highestLap + 1;
         else if (race.lastClock < bike.times.timeLimit)
@@ -84,7 +84,7 @@ static void UpdateLaps(Race& race, size_t position)
 
 // Places
 
-/// Gives the places from `next` on to the bikes of one group. Who has finished keeps the place that he came in on.
+/// Gives the places from `next` on to the bikes of one group. Bikes that have finished keep theirs.
 template <class TakesPart>
 static void GivePlaces(const std::vector<RaceBike*>& bikes, int& next, bool finishersKeepTheirs,
                        TakesPart takesPart)
@@ -143,7 +143,7 @@ void UpdatePositions(Race& race)
 
 // The table at the end
 
-/// What a session says of a bike, or the own count.
+/// What the session says about a bike, or else this machine's own count.
 static uint32_t ResolveNetworkScore(const RaceBike& bike, uint32_t own)
 {
     return bike.race.isShared && bike.hostResult >= 0 ? uint32_t(bike.hostResult) : own;
@@ -191,16 +191,16 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
     {
         if (raceSettings.scoring != Scoring::Championship)
             return -int64_t(PointsInRace(bike));
-        return bike.race.isShared ? int64_t(FinishWord(bike)) : bike.position; // times hold three lost laps
+        return bike.race.isShared ? int64_t(FinishWord(bike)) : bike.position; // it counts up to three laps
     };
     const int64_t scoreA = score(a), scoreB = score(b);
     if (scoreA != scoreB)
         return scoreA < scoreB;
-    // The machines of a session may each have seen another one in front. Its points go by the number, too.
+    // Each machine of a session may have seen a different bike in front. The session's points go by the number, too.
     return a.race.isShared ? a.index < b.index : a.position < b.position;
 }
 
-/// Those who have lost fewer laps and still ride will finish in front of a bike that has lost more.
+/// Those who are still riding and have lost fewer laps will finish ahead of a bike that has lost more.
 static int CountRidersAhead(const Race& race, int lapsDown)
 {
     return lapsDown == 0 ? 0

@@ -10,7 +10,7 @@ struct Race;
 
 /// Once a tick, when all bikes have moved: the running order, places, and the laps that are still to be ridden.
 void UpdatePositions(Race& race);
-/// From 0, by what the race counts: on the road as in the table at the end.
+/// From 0, by whatever the race counts; the same on the road as in the table at the end.
 int PlaceInRace(const RaceBike& bike);
 /// The bikes by their best laps.
 std::vector<RaceBike*> OrderByBestLap(const Race& race);
@@ -18,35 +18,35 @@ std::vector<RaceBike*> OrderByBestLap(const Race& race);
 uint32_t FinishWord(const RaceBike& bike);
 int TicksOf(uint32_t finishWord);
 int LapsDownOf(uint32_t finishWord);
-/// What a rider has reached by stunts or in a game of tag; -1 in other races.
+/// What a rider has scored by stunts or in a game of tag; -1 in other races.
 int PointsInRace(const RaceBike& bike);
 
-/// How a race went for a rider, as he shows it. The numbers stand in replays.
+/// How a race went for a rider, as he shows it. Replays store the numbers.
 enum class Outcome : int32_t
 {
     None, ///< nothing was at stake
     Won,
-    AmongFirst, ///< ten
+    AmongFirst, ///< in the first ten
     Other
 };
-/// By the place. Where nobody rides for places, everybody rides for himself.
+/// By place; Other where nobody rides for places.
 Outcome OutcomeFor(const RaceBike& bike);
 
-/// A line of the table at the end. See-through bikes stand apart, below two empty lines.
+/// A line of the table at the end. See-through bikes come last, below two empty lines.
 struct Standing
 {
     const RaceBike* bike = nullptr;  ///< null: an empty line
     int place = 0;                   ///< from 0
     int ticks = 0;                   ///< of the whole race
     int gap = 0;                     ///< ticks behind the first line
-    int lapsDown = 0;                ///< on the leader, up to 3; the gap says nothing then
-    std::optional<int> ratingGain{}; ///< in the race of a career, which alone keeps ratings
+    int lapsDown = 0;                ///< behind the leader, up to 3; the gap means nothing then
+    std::optional<int> ratingGain{}; ///< only in career races: no others keep ratings
 };
 std::vector<Standing> ListStandings(const Race& race);
-/// Players of one screen play for points among themselves.
+/// Where players on one screen ride for points, computer riders are left out.
 bool StandsInTable(const RaceBike& bike);
 
-/// Before the race begins anew: what the players have ridden stays theirs.
+/// Before the race is started over: players keep the times that they have ridden.
 void RecordBestTimes(const Race& race);
 /// When the race is left: best times and the career of everybody who plays here.
 void RecordRace(const Race& race, bool wasQuit);

@@ -32,10 +32,10 @@ static StartStep Following(StartStep step)
 
 void AdvanceStart(Race& race)
 {
-    // Before the session's time runs its clocks are still finding each other: who set off now would stay ahead of them.
+    // Until the session's time starts, its clocks are still finding each other: whoever set off now would stay ahead.
     if (race.start.WaitsForPlayers() && race.clock < 0)
     {
-        race.start.isTimed = true; // up to 0
+        race.start.isTimed = true; // until 0
         return;
     }
     const int interval = 60 * raceSettings.startSequenceInterval;
@@ -63,7 +63,7 @@ void AdvanceStart(Race& race)
     else if (next == StartStep::Lights)
     {
         race.clock = -interval;
-        // The players of a session begin their qualifying when each of them is there.
+        // In a session's qualifying, players set off when they want to.
         if (!race.isShared || raceSettings.scoring != Scoring::Qualify)
             lastFor(interval);
     }

@@ -25,18 +25,18 @@ struct StartSequence
     bool isTimed = false, isWipePending = false;
     int deadline = 0; ///< of a timed step, on the race's clock
 
-    /// In the qualifying of a session each machine's players set off when they want to.
+    /// In a session's qualifying, each machine's players set off when they want to.
     bool WaitsForPlayers() const { return step == StartStep::Lights && !isTimed; }
 };
 
 /// To the next step that the settings want. Timed steps go on by themselves, the others wait for this call: the
-/// demonstration lap's end, the page with the starting grid, the page that waits for players, the monitor of a qualifying.
+/// demonstration lap's end, the page with the starting grid, the page that waits for players, the qualifying monitor.
 void AdvanceStart(Race& race);
 /// Once a tick, when the clock has advanced.
 void UpdateStart(Race& race);
-/// How far the race has come, by the laps that its bikes have still to ride.
+/// How far the race has come, by the laps that its bikes still have to ride.
 StartStep FindRaceStep(const Race& race);
-/// Soon to the starting lights: somebody has pressed a button.
+/// Cuts to the starting lights soon: somebody has pressed a button.
 void SkipToLights(Race& race);
-/// Once a tick. A session's clock is followed.
+/// Once a tick. Follows a session's clock.
 void AdvanceClock(Race& race);

@@ -149,7 +149,7 @@ void StuntScore::Collect(const RaceBike& bike)
 
 // Laps and the end
 
-/// A new lap brings new time.
+/// A new lap brings more time.
 void StuntScore::CountLap(RaceBike& bike)
 {
     Race& race = bike.race;
@@ -200,7 +200,7 @@ void StuntScore::Update(RaceBike& bike)
         for (Line& line : lines)
         {
             line.isActive = false;
-            line.pending = line.hold = 0; // who falls or leaves the road has not finished it
+            line.pending = line.hold = 0; // whoever falls or leaves the road has not finished the stunt
         }
         overtakeValue = Worth().overtake;
         isInSection &= stuntSettings.alwaysClean;
@@ -228,6 +228,6 @@ void UpdateStuntScores(Race& race)
         const int total = bike->stunts.total;
         bike->stunts.Update(*bike);
         if (bike->entry.IsRemote())
-            bike->stunts.total = total; // its own machine tells it; a copy may fly where the bike rides
+            bike->stunts.total = total; // its own machine reports it; the copy here may fly
     }
 }

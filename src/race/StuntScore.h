@@ -1,6 +1,6 @@
 #pragma once
 // Points for stunts: wheelies, slides, jumps, clean sections of the lap, overtakes, and knocking others off their bikes. A
-// stunt collects points while it lasts; they count once it has been over for a moment. What each is worth stands in
+// stunt collects points while it lasts; they count once it has been over for a moment. What each is worth is in
 // RaceSettings::stunts; usually nothing.
 
 #include <array>
@@ -44,11 +44,11 @@ struct StuntScore
 
     std::array<Line, size_t(Stunt::Count)> lines;
     int total = 0;
-    bool timeIsUp = false; ///< all points are gone until the next lap
-    int cleanValue = 0;    ///< of the section that is ridden now
+    bool timeIsUp = false; ///< all points are lost, and none count until the next lap
+    int cleanValue = 0;    ///< of the section being ridden
     int overtakeValue = 0; ///< of the next one; each is worth more than the one before
     Stunt last{};          ///< that has ended
-    int repeats = 0;       ///< how often in a row it has begun again at once
+    int repeats = 0;       ///< how many times in a row it has been repeated
 
 private:
     bool IsBlocked(const RaceBike& bike);
@@ -64,7 +64,7 @@ private:
     bool isBonusPaid = false, isCleanBonusPaid = false;
     const RaceBike* victim = nullptr;
     int killWindow = 0;    ///< ticks in which the victim's fall counts
-    int crashCooldown = 0; ///< ticks after an own fall
+    int crashCooldown = 0; ///< ticks until stunts count again after a fall
 };
 
 /// Once a tick, for every bike.

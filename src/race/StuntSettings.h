@@ -1,5 +1,5 @@
 #pragma once
-// How long a stunt may pause, and what finishing and a new lap bring. What stunts are worth stands in
+// How long a stunt may pause, and what finishing and a new lap bring. What stunts are worth is in
 // RaceSettings::stunts.
 
 #include "core/TweakVariables.h"
@@ -10,7 +10,7 @@ struct StuntSettings
                                       60}; ///< ticks until a paused stunt's points count
     BoolTweakVariable alwaysClean{"arcade/force_always_clean", false};
 
-    /// By place at the end.
+    /// By finishing place.
     IntTweakVariable finishBonus[9] = {
         {"arcade/position/1st", 50000, 0, 100000}, {"arcade/position/2nd", 30000, 0, 100000},
         {"arcade/position/3rd", 20000, 0, 100000}, {"arcade/position/4th", 10000, 0, 100000},

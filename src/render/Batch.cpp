@@ -44,7 +44,7 @@ void ForgetBatch()
     currentFormat = -1;
 }
 
-/// Colours follow the table once their vertices are written, that is when the next ones are asked for. Shapes
+/// Colours go through the table once their vertices are written, which is when the next ones are asked for. Shapes
 /// without a texture keep theirs.
 static void MapPendingColours(int format)
 {

@@ -1,7 +1,7 @@
 #pragma once
 // The draw batch: sprites, text, menus, sparks and lines, collected and drawn together.
 //
-// Bind textures and states, add shapes, flush. Shapes of another kind or vertex format flush by themselves.
+// Bind textures and states, add shapes, flush. A shape of another kind or vertex format first flushes those before it.
 
 #include "core/Maths.h"
 #include "render/RenderState.h"
@@ -20,7 +20,7 @@ constexpr uint32_t PackColour(int red, int green, int blue, int alpha = 255)
     return uint32_t(alpha) << 24 | uint32_t(red) << 16 | uint32_t(green) << 8 | uint32_t(blue);
 }
 
-/// With so many places in textures, which are also the number of its format. Colours are 0xAARRGGBB.
+/// `Textures` is how many places in textures it has, and also the number of its format. Colours are 0xAARRGGBB.
 template <int Textures>
 struct BatchVertex
 {
@@ -52,15 +52,15 @@ enum class BatchKind : uint8_t
     Lines
 };
 
-/// Once, after the device is there.
+/// Once, after the device has been made.
 void CreateBatchBuffers();
 
-/// Room in the batch, to be written at once.
+/// Room in the batch, to be written straight away.
 struct BatchSpace
 {
-    void* vertices = nullptr; ///< null: more was asked than the batch can ever hold
+    void* vertices = nullptr; ///< null: more was asked for than the batch can ever hold
     uint16_t* indices = nullptr;
-    int firstVertex = 0; ///< the number that indices give the first of these vertices
+    int firstVertex = 0; ///< the index of the first of these vertices
 };
 /// At most 4,096 vertices of formats 0 and 1, 1,024 of the others, and 16,384 indices.
 BatchSpace ReserveBatch(BatchKind kind, int format, int vertexCount, int indexCount);

@@ -88,7 +88,7 @@ struct ShineSettings
 /// Where and how a livery's own colours and logos end up.
 struct LiverySettings
 {
-    /// Added to the hue in degrees; factors of saturation and value.
+    /// Degrees added to the hue, and factors for saturation and value.
     struct Tint
     {
         FloatTweakVariable hue, saturation, value;
@@ -108,7 +108,7 @@ struct LiverySettings
     Side logoLeft{{"display/livery/logo/left/rot", -1, -1, 3}, {"display/livery/logo/left/flip", -1, -1, 1}};
     Side logoRight{{"display/livery/logo/right/rot", -1, -1, 3},
                    {"display/livery/logo/right/flip", -1, -1, 1}};
-    BoolTweakVariable logoOk{"display/livery/logo/ok", true}; ///< off: logos are drawn but not kept
+    BoolTweakVariable logoOk{"display/livery/logo/ok", true}; ///< off: only previews show logos
 };
 
 extern BikeViewSettings bikeView;

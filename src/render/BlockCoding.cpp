@@ -140,9 +140,9 @@ PART_OF_VECTOR_CODE static void PrepareEnds(const Planes& pixels, Ends& ends)
         for (int i = 0; i < 16; ++i)
             ends.last[i] = colour[i] == colour[other] ? other : ends.last[i];
 
-    // A pixel beyond both ends is at least as far from the palette as from the nearer end. Cut fractions move
-    // a mixture by up to 1.16, and the order below is exact to 1/16: 1.25 allows for both. The factor, a
-    // quarter for the doubled distance, is a little low so that rounding never makes the bound too high.
+    // A pixel beyond both ends is at least as far from the palette as from the nearer end. Dropped fractions
+    // shift a mixture by up to 1.16, and the order below is exact to 1/16: 1.25 allows for both. The factor,
+    // a quarter for the doubled distance, is a little low so that rounding never makes the bound too high.
     alignas(64) float places[16];
     PlaceOnAxis(pixels, ends, places);
     for (int other = 0; other < 16; ++other)
@@ -295,7 +295,7 @@ int NearestDxtAlpha(uint8_t alpha, const std::array<uint8_t, 8>& palette)
 void CompressDxtAlphaBlock(const PixelBlock& pixels, std::byte* block)
 {
     int low = 255, high = 0;
-    bool extremes = false; // 0 and 255 come for free when the smaller end stands first
+    bool extremes = false; // 0 and 255 come for free when the smaller end comes first
     for (const Colour& pixel : pixels)
         if (pixel.alpha == 0 || pixel.alpha == 255)
             extremes = true;

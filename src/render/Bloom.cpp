@@ -75,7 +75,7 @@ static float Focus(float amount)
     return 4 * std::pow(1 - amount, 4.0f);
 }
 
-/// Two targets take turns: one is read, the other one drawn.
+/// Two targets take turns: one is read, the other drawn into.
 struct BlurTargets
 {
     RenderTarget *from, *to;

@@ -39,7 +39,7 @@ public:
 
     void Lose() override;
 
-    /// Room for more elements, up to the next Send(); null when they don't fit. `first` is their number.
+    /// Room for more elements, up to the next Send(); null when they don't fit. `first` gets the number of the first.
     std::byte* LockDynamicBuffer(int count, int& first);
     /// Takes back the last `count` elements.
     void GiveBack(int count);
@@ -50,14 +50,14 @@ public:
     {
         int first = 0, count = 0;
     };
-    /// What was taken since the last Send(); it lies on the card afterwards.
+    /// What was taken since the last Send(); it is on the card afterwards.
     Range Send();
 
 private:
     std::vector<std::byte> memory; ///< what is being written, at the places that it has on the card
     int frame = -1;                ///< in which it was used last
     int position = 0;              ///< next free element
-    int sent = 0;                  ///< elements below have been sent
+    int sent = 0;                  ///< elements below this one have been sent
 };
 
 /// Keeps a copy of its bytes in main memory. What was written stays on the card until it is written again,
@@ -74,7 +74,7 @@ public:
     {
         return reinterpret_cast<Element*>(memory.data())[number];
     }
-    /// Sends elements that no draw already made reads.
+    /// Sends elements. No draw already made may read them.
     void Upload(int first, int count);
 
 private:

@@ -56,7 +56,7 @@ static void WriteSections(const GraphicsAdapter& adapter, std::string_view first
     }
 }
 
-/// Numbers that stand here in full are the same for every card that this engine draws with.
+/// Numbers written out here are the same for every card that this engine draws with.
 void WriteCapabilityReport(int number, const GraphicsAdapter& a)
 {
     const auto& id = a.identifier;

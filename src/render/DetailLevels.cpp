@@ -82,8 +82,8 @@ static bool LiesBetween(const Vector3& place, std::span<const Vector3> corners, 
     return true;
 }
 
-/// What reaches into the picture counts as at its edge at most: a bike that passes close to a television camera fills half of
-/// the picture while its middle lies far outside.
+/// Whatever reaches into the picture counts as no farther out than its edge: a bike that passes close to a
+/// television camera fills half of the picture while its middle is far outside.
 static float FindPriority(const DetailCamera& camera, const Vector3& place, bool isInView)
 {
     const Vector3 away = place - camera.position;
@@ -134,7 +134,7 @@ static void Rank(std::vector<DetailRecord>& list)
 {
     std::stable_sort(list.begin(), list.end(),
                      [](const DetailRecord& a, const DetailRecord& b) { return a.priority < b.priority; });
-    // The fraction says how far the record is on the way from the one before to the one behind it.
+    // The fraction says how far the record is on the way from the one before it to the one after it.
     float before = 0;
     DetailRecord* last = nullptr;
     const auto finish = [&](float behind)
@@ -162,7 +162,7 @@ struct Limits
     std::array<float, 3> distances;
     std::array<int, 3> quotas;
 
-    /// The finest level that a distance allows, -1 when none does.
+    /// The finest level that a distance allows; -1 when it allows none.
     int ByDistance(float distance) const
     {
         int level = 2;

@@ -1,6 +1,6 @@
 #pragma once
 // How finely each bike, rider and shadow is drawn. Once for each view, all of them are ranked by how much
-// they matter to the camera; a level of detail then has a farthest distance and a number of places
+// they matter to the camera; each level of detail has a farthest distance and a number of places
 // (DetailSettings).
 
 #include "core/Maths.h"
@@ -12,12 +12,12 @@
 
 enum class InView : uint8_t
 {
-    Outside, ///< behind one plane of the view as a whole
+    Outside, ///< wholly beyond one plane of the view
     Inside,
     Crossing
 };
 
-/// What the race and its camera tell.
+/// What matters about the camera.
 
 struct DetailCamera
 {
@@ -88,8 +88,8 @@ void UpdateBikeShadows(const DetailCamera& camera, const DetailRace& race);
 /// and beyond the first `count` of the list.
 float GetShadowFade(const DetailRecord& record, float distance, float count);
 
-/// Where points are in the view through a matrix; with an offset also where they are together with their
-/// likes that it moves them to.
+/// Where points are in the view through a matrix; with an offset, `volume` also counts copies of them that
+/// are moved by it.
 struct FrustumPlace
 {
     InView view, volume;

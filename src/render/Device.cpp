@@ -91,7 +91,7 @@ static PixelFormat WantedDepth()
         ->format;
 }
 
-/// What the card offers up to a number.
+/// The most samples that the card offers, up to a number.
 static int SamplesUpTo(int wanted)
 {
     int samples = 0;
@@ -158,7 +158,7 @@ static bool SetUpCustomTarget()
     if (vmode.multisamples != MultisampleSpecial)
         return true;
     const int width = TargetEdge(vmode.width), height = TargetEdge(vmode.height);
-    if (width >= vmode.width && height >= vmode.height) // smaller, it would cut the picture
+    if (width >= vmode.width && height >= vmode.height) // a smaller one would cut the picture off
     {
         customTarget->SetLayout(
             {.width = width, .height = height, .depthFormat = WantedDepth(), .samples = SceneSamples()});
@@ -397,7 +397,7 @@ static void BeginSceneFrame()
 }
 
 /// A load may be drawing into targets of its own when the loading screen wants its frame; it goes on as if
-/// nothing had been.
+/// nothing had happened.
 struct InterruptedDrawing
 {
     ~InterruptedDrawing()
@@ -411,8 +411,7 @@ struct InterruptedDrawing
     const platform::DrawCall draw = nextDraw;
 };
 
-/// Whether the picture on the screen will do. It is drawn anew now and then all the same: another window may
-/// have lain over it.
+/// Whether the picture on the screen will do. It is still drawn again now and then: another window may have covered it.
 static bool MayKeepPicture()
 {
     static int kept = 0;

@@ -27,14 +27,14 @@ const platform::GraphicsAdapter& GetAdapter();
 bool SetVideoMode();
 /// Tries that mode and then lesser ones; ends the program when none works.
 void ChooseVideoMode();
-/// Frees the device; every texture, buffer and shader has to be gone by then, or stays unused.
+/// Frees the device; every texture, buffer and shader must be gone by then, or never be used again.
 void CloseGraphicsDevice();
 
 // Frames
 
 /// Draws one frame with CurrentDraw (core/GameState.h) and shows it with the next frame, or at once.
 void BeginRenderFrame(bool presentAtOnce);
-/// Shows a frame that still waits.
+/// Shows a frame that is still waiting.
 void PresentFrame();
 /// The next frame that is shown is saved as a picture beside the program.
 inline void RequestScreenshot()
@@ -49,8 +49,8 @@ struct ViewportRect
     float x = 0, y = 0, width = 1, height = 1;
 };
 const ViewportRect& GetViewportRect();
-/// Width over height of the whole picture on the player's screen. A 4:3 mode with "vmode/widescreen" has fewer columns than
-/// the screen is wide.
+/// Width over height of the whole picture on the player's screen. A 4:3 mode with "vmode/widescreen" is
+/// stretched to the wide screen.
 float PictureAspect();
 
 /// Puts target and viewport back when it ends. Projection and view are KeepCamera's (Transforms.h).

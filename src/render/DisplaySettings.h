@@ -1,6 +1,6 @@
 #pragma once
-// The settings through which a person, the launcher or the card files steer device, screen mode, textures and
-// detail: each line is a key with its default and range. The device narrows the ranges to what it can do.
+// The settings through which a person, the launcher or the card files control device, screen mode, textures
+// and detail: each line is a key with its default and range. The device narrows the ranges to what it can do.
 
 #include "core/TweakVariables.h"
 
@@ -63,7 +63,7 @@ public:
 // The settings
 
 /// What the device may use, and how. Some ask for what every card does today, such as "dx/hardware_tnl" and
-/// "dx/vertex_shader": others read them, but this engine draws the same way.
+/// "dx/vertex_shader": they are still read elsewhere, but the engine draws the same way without them.
 struct DeviceSettings
 {
     IntTweakVariable adapter{"dx/adapter", 0, 0, 42};
@@ -148,7 +148,7 @@ struct TextureSettings
     TextureTypeTweak& LoadType(TEXTURE_TYPE fileType);
 
     IntTweakVariable layers{"display/texture/layers", 4, 1, 4};     ///< textures that a mesh part may have
-    IntTweakVariable shrink{"display/texture/shrink", 0, -4, 4};    ///< taken from downsize
+    IntTweakVariable shrink{"display/texture/shrink", 0, -4, 4};    ///< subtracted from downsize
     IntTweakVariable downsize{"display/texture/downsize", 0, 0, 8}; ///< halvings of every texture
     IntTweakVariable maxsize{"display/texture/maxsize", 4096, 4, 4096};
     IntTweakVariable minsize{"display/texture/minsize", 4, 1, 256};
@@ -174,7 +174,7 @@ struct DetailSettings
         IntTweakVariable quota[3];
     };
 
-    IntTweakVariable sector{"lod/sector", -1, -1, 1000}; ///< draws one sector of the track alone
+    IntTweakVariable sector{"lod/sector", -1, -1, 1000}; ///< draws only this sector of the track
     EnumTweakVariable<DISTANCE_MODE> mode{"lod/mode", DistanceMax, distanceModeNames};
     IntTweakVariable trackBias{"lod/track_bias", 100, 0, 100}; ///< percent
     IntTweakVariable bikeBias{"lod/bike_bias", 100, 0, 100};

@@ -62,7 +62,7 @@ struct Pixels
     std::vector<Colour> colours;
 };
 
-/// Whole images need 64 bits, single rows do with 32.
+/// Whole images need 64 bits; single rows get by with 32.
 template <class Number>
 struct WeightedSum
 {
@@ -163,7 +163,7 @@ void Filter_Gauss(Image& to, const ImageArea& target, const Image& from, const I
 
 // Halving
 
-/// How often `size` must be doubled to reach `larger`.
+/// How many times `size` must be doubled to reach `larger`.
 static int CountDoublings(int size, int larger)
 {
     int count = 0;
@@ -212,7 +212,7 @@ void Filter_Bartlett(Image& to, const ImageArea& target, const Image& from, cons
     int width = source.width, height = source.height;
     while (halvingsX >= 2 || halvingsY >= 2)
     {
-        // Both ways together while both are due, then the one that is left.
+        // Both directions together while both are due, then the one that is left.
         const bool halveX = halvingsX >= 2, halveY = halvingsY >= 2;
         width /= halveX ? 2 : 1;
         height /= halveY ? 2 : 1;

@@ -1,6 +1,6 @@
 #pragma once
-// Copying pictures into others of another size or layout. A filter takes an area of one image into an area of
-// another. What lies beyond the edges of the source follows its wrap flags.
+// Copying pictures into others of another size or layout. A filter copies an area of one image into an area
+// of another. What lies beyond the edges of the source follows its wrap flags.
 
 #include "render/Image.h"
 
@@ -34,6 +34,6 @@ enum class ClampedBy
 /// A whole image into a whole image. An edge of one colour, which shows when a texture is clamped, keeps it.
 void Filter_Clamped(Image& to, const Image& from, ClampedBy method = ClampedBy::Bartlett);
 
-/// Blocks of DXT1 into DXT1, DXT3 or DXT5 without a change of colours. The target's pixels, as GetPixel()
-/// tells them, stay what they were. Other pairs of formats change nothing.
+/// Blocks of DXT1 into DXT1, DXT3 or DXT5 without a change of colours. What GetPixel() returns for the target
+/// stays the same. Other pairs of formats change nothing.
 void Filter_DXTn(Image& to, const ImageArea& target, const Image& from, const ImageArea& source);

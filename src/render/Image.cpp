@@ -47,7 +47,7 @@ uint32_t PixelPacking::EncodePixel(const Colour& colour) const
 
 namespace
 {
-/// Brings a channel's field to 0..255: x 255 / its largest value, cut, without a division.
+/// Brings a channel's field to 0..255: x 255 / its largest value, rounded down, without a division.
 struct ChannelReader
 {
     constexpr explicit ChannelReader(PixelPacking::Channel channel)
@@ -124,7 +124,7 @@ void Image::Create(int newWidth, int newHeight, int newStride, std::byte* newMem
 
 // Pixels
 
-// The packing is copied: bytes that are written could lie anywhere, in the original as well.
+// The packing is copied: for all the compiler knows, the bytes that are written could lie in the original.
 
 template <int bytes>
 static void UnpackRow(const std::byte* __restrict from, const PixelPacking& packing, std::span<Colour> pixels)
@@ -234,7 +234,7 @@ std::span<std::byte> Image::GetData()
     return {memory, size};
 }
 
-/// Calls `visit(block, pixels)` for every block, with the canvas's place of its first pixel.
+/// Calls `visit(block, pixels)` for every block, with the place of its first pixel in the canvas.
 template <class Visit>
 void Image::ForEachBlock(Visit visit)
 {

@@ -105,17 +105,17 @@ public:
     void ReadRow(int x, int y, std::span<Colour> pixels) const;
     void WriteRow(int x, int y, std::span<const Colour> pixels);
 
-    /// The pixels as they are stored; blocks are made anew when pixels have changed.
+    /// The pixels as they are stored; blocks are encoded first when pixels have changed.
     std::span<std::byte> GetData();
-    /// The same as it stands.
+    /// The same without encoding anything.
     std::span<const std::byte> StoredData() const { return {memory, size}; }
     /// Whether the blocks agree with the pixels. True for formats without blocks.
     bool IsDataReady() const { return dataReady; }
     /// Takes the pixels from blocks that were written to GetData().
     void DecodeAllBlocks();
 
-    // The layout and the size, without the pixels, in a few bytes that can be taken back from the end of a
-    // list. Taking back needs an image of the same format; false: the bytes make no sense.
+    // The layout and the size, without the pixels, as a few bytes at the end of a list. Reading them takes
+    // them off the list and needs an image of the same format; false: the bytes make no sense.
     void Serialize(std::vector<uint8_t>& bytes) const;
     bool Deserialize(std::vector<uint8_t>& bytes);
     /// Prints every member, a line at a time.

@@ -189,7 +189,7 @@ void LightSetup::SetReflection(float amount, float alpha)
     isFaint = amount < 0.02f;
 }
 
-/// What mirrors more the flatter one looks at it: bike, visor and windscreen each have these three settings.
+/// Surfaces mirror more the flatter one looks at them; bike, visor and windscreen each have three settings for it.
 template <class Settings>
 static void SetFresnel(const Settings& settings)
 {

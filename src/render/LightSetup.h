@@ -13,7 +13,7 @@
 struct LitObject
 {
     Vector3 position{};      ///< in the world
-    bool fullBright = false; ///< as bright everywhere: ghosts
+    bool fullBright = false; ///< equally bright everywhere: ghosts
     float shine = 0;         ///< how much the sun shines in it, up to 1
     float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the object before
     float reflection = 0;    ///< how much it mirrors, up to 1

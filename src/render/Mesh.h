@@ -31,8 +31,8 @@ class Mesh
 {
 public:
     /// Reads a mesh file (MeshFile.h). Each group is drawn with a shader code (Shaders.h) of its own; the
-    /// last code serves all groups behind it. `colourSet` chooses among the colours of the vertices. A
-    /// damaged file fails by the path's rule and gives a mesh without groups.
+    /// last code serves all groups after it. `colourSet` chooses among the colours of the vertices. A damaged
+    /// file fails by the path's rule and gives a mesh without groups.
     Mesh(std::string_view path, std::span<const int> groupCodes, int colourSet = 0);
     Mesh(Loader& loader, std::span<const int> groupCodes, int colourSet = 0);
     Mesh(const Mesh&) = delete;
@@ -42,7 +42,7 @@ public:
 
     /// Detail as each sector's level says.
     static constexpr int SectorLevel = -2;
-    /// Draws a group where the world matrix stands. With `sortKeys`, a number for each sector, the pieces are
+    /// Draws a group where the world matrix puts it. With `sortKeys`, a number for each sector, the pieces are
     /// drawn in rising order.
     void Draw(int group, const MeshLook& look, int level = SectorLevel,
               std::span<const int> sortKeys = {}) const;
@@ -50,7 +50,7 @@ public:
     void DrawSkinned(std::span<const Transform> bones, int group, const MeshLook& look,
                      float skinScale = 1) const;
 
-    /// Fills a texture that the file leaves open; null: none.
+    /// Fills a texture slot that the file leaves open; null: none.
     void BindExternal(int slot, Texture* texture);
 
     float scale = 1; ///< of the whole model, for the world matrix

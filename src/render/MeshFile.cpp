@@ -25,7 +25,7 @@ MeshVertexLayout::MeshVertexLayout(uint32_t partFlags, uint32_t stageBytes)
     tangent = place(partFlags & MeshTangents, 4);
 }
 
-/// A count of things that take so many bytes each, or more. A damaged one must not ask for memory.
+/// A count of things that take at least so many bytes each. A damaged one must not claim endless memory.
 static size_t ReadCount(Loader& loader, size_t bytesEach)
 {
     const uint32_t count = loader.ReadU32();
@@ -97,7 +97,7 @@ static void ReadVertices(Loader& loader, MeshVertices& vertices)
         loader.Read(colours.data(), colours.size() * 4);
 }
 
-/// Whether everything that names something else names what is there.
+/// Whether everything that refers to something else refers to what exists.
 static bool IsSound(MeshFile& mesh)
 {
     for (const MeshVertices& vertices : mesh.vertexBuffers)
@@ -121,7 +121,7 @@ static bool IsSound(MeshFile& mesh)
 
     bool sound = true;
     uint64_t unrolled = 0;        // indices of strips and fans, which become longer
-    uint64_t named = 0, most = 0; // levels may share indices, but not without end
+    uint64_t named = 0, most = 0; // levels may share indices, but only so often
     for (const std::vector<uint16_t>& indices : mesh.indexBuffers)
         most += 16 * indices.size();
     ForEachRecord(mesh,
@@ -146,7 +146,7 @@ static bool IsSound(MeshFile& mesh)
     return sound;
 }
 
-/// Lists are all that is drawn: strips and fans get indices of their own behind the others.
+/// Lists are all that is drawn: strips and fans get indices of their own after the others.
 static void TurnIntoLists(MeshFile& mesh)
 {
     ForEachRecord(mesh,

@@ -2,9 +2,9 @@
 // Mesh files (".mesh", ".planar", ".stencil", ".animmesh", ".track") in main memory, as the game reads and
 // the data tools write them.
 //
-// A mesh is a list of groups; whoever draws it picks them one by one. A group has parts: what shares textures
-// and the make-up of its vertices. A part has chunks, one for each sector of the world that it reaches into,
-// and a chunk has up to three levels of detail, the coarsest first.
+// A mesh is a list of groups; whoever draws it picks them one by one. A group has parts: triangles that share
+// textures and a vertex layout. A part has chunks, one for each sector of the world that it reaches into, and
+// a chunk has up to three levels of detail, the coarsest first.
 
 #include "core/Maths.h"
 
@@ -53,7 +53,7 @@ constexpr int MaxMeshBones = 24; ///< that shaders have room for
 struct MeshSector
 {
     Vector3 minimum, maximum;
-    int level = 0; ///< of detail, chosen anew in every frame; -1: out of sight
+    int level = 0; ///< of detail, chosen in every frame; -1: out of sight
 };
 
 /// How the corners of triangles follow each other.

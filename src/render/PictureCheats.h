@@ -30,7 +30,7 @@ struct PictureCheat
 };
 /// By the cheat that is on.
 std::optional<PictureCheat> GetPictureCheat();
-/// Whether one is on that leaves no room for rain, sun and smoke; beside cartoons they are drawn.
+/// Whether one is on that leaves no room for rain, sun and smoke; with cartoons they are still drawn.
 bool HidesWeather();
 /// For the view between two places of the scene's target.
 void SetPictureCheatConstants(TexturePoint topLeft, TexturePoint bottomRight, const Texture& scene);

@@ -174,7 +174,7 @@ static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
     }
     Texture* const glow = IsBloomActive() ? MakeBloom(target) : nullptr;
     uint8_t first = glow ? STAGE_ADD_GLOW : STAGE_COLOUR | STAGE_VERTEX_ALPHA;
-    // Without a card, a program costs its time also where it leaves things as they are: hence one more.
+    // Without a card, a program costs time even where it changes nothing, so smearing has one of its own.
     if (record.smear.length > 0 && dx.pixelShader)
         first = STAGE_SPEED;
     layers.Add(&target, first);

@@ -6,7 +6,7 @@
 //     ViewPassRecord& record = AddViewPassRecord();   // for each view, before it is drawn
 //     ...                                             // the scene
 //     RenderPostEffects();                            // now, for whoever draws over the finished picture;
-//                                                     // it comes by itself when the frame ends
+//                                                     // it happens by itself when the frame ends
 
 #include "render/HeatHaze.h"
 #include "render/Texture.h"
@@ -21,13 +21,13 @@ struct FilmGrain
     float multiply = 0, add = 0; ///< how much it does to dark and bright places
 };
 
-/// While the camera flies ahead, what stands beside its way is drawn out, or the frames that are mixed would show it
-/// several times.
+/// While the camera flies ahead, whatever stands beside its way is smeared; otherwise the frames that are
+/// mixed would show it several times.
 struct Smear
 {
     TexturePoint ahead; ///< where the camera flies to, from 0, 0 at the top left of the view
-    float length = 0;   ///< as a share of the view's height, that far away from there; 0: none
-    /// What is far away moves less: in a frame it comes by (endless - its depth) x approach of its way from `ahead`.
+    float length = 0;   ///< at one view height from there, as a share of that height; 0: none
+    /// What is far away moves less: a frame adds (endless - its depth) x approach to its way from `ahead`, as a share.
     float endless = 1, approach = 0;
 };
 
@@ -47,15 +47,15 @@ ViewPassRecord& AddViewPassRecord();
 std::span<ViewPassRecord> GetViewPassRecords();
 void ScaleLightColours(float red, float green, float blue);
 
-/// Copies the scene to the back buffer, which is drawn into from now on. Does nothing when that has happened
-/// in this frame, or when the scene has no target of its own.
+/// Copies the scene to the back buffer, which is drawn into from now on. Does nothing when that has already
+/// happened in this frame, or when the scene has no target of its own.
 void RenderPostEffects();
 
-/// Gives everything drawn so far in the view the quarter of alpha with which it glows as much as
+/// Sets the alpha of everything drawn so far in the view to a quarter: then it glows as much as
 /// "display/bloom/pc/alpha_scale" says.
 void DrawScreenShade();
 
-/// Lets bikes mirror the scene as it is now, in frames with a single view. Races don't: what rushes by flickers on paint.
+/// Lets bikes mirror the present scene, with a single view. Not in races: what rushes by would flicker on paint.
 void CaptureReflection();
 
 /// Draws a picture over the whole of the current target.
@@ -65,7 +65,7 @@ void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& li
 struct SharedTargets
 {
     std::unique_ptr<RenderTarget> reflection; ///< with depth: the scene in wet roads and in water
-    std::unique_ptr<RenderTarget> canvas; ///< 512 x 512: liveries, and the scene that drops on the lens bend
+    std::unique_ptr<RenderTarget> canvas; ///< 512 x 512: liveries, and the scene as drops on the lens bend it
     std::unique_ptr<RenderTarget> sceneCopy; ///< small: what bikes mirror
 };
 extern SharedTargets sharedTargets;

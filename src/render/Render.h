@@ -28,8 +28,8 @@
 //     2. All state is reset, and the scene's own target bound and cleared.
 //     3. The running mode draws (CurrentDraw): a menu its page, a race its views, one after the other. DrawView() in
 //        view/View.cpp has the order of what a view shows.
-//     4. RenderPostEffects() brings the scene to the back buffer. Whoever draws over the finished picture, as a race does
-//        with drops on the lens and its display, calls it himself, and it is done for this frame.
+//     4. RenderPostEffects() brings the scene to the back buffer. Code that draws over the finished picture, as a
+//        race does with drops on the lens and its display, calls it earlier, which does it for this frame.
 //
 // A draw: set the transforms, bind textures together with a render-state word and a shader code, draw, and
 // draw again while NextPass() says so.

@@ -3,7 +3,7 @@
 //
 //     NoCulling | DepthMode(1) | Blended(BLEND_XLU)      a flat picture over everything
 //
-// Fog, stencil and the sun have more to them than bits; they stand below.
+// Fog, stencil and the sun have more to them than bits; they follow below.
 
 #include "core/Maths.h"
 #include "platform/Graphics.h"
@@ -12,7 +12,7 @@
 
 enum RenderStateBit : uint32_t
 {
-    CullClockwise = 0x1, ///< counter-clockwise faces are culled otherwise
+    CullClockwise = 0x1, ///< otherwise counter-clockwise faces are culled
     NoCulling = 0x2,
     Wireframe = 0x4,
     PointFill = 0x8,

@@ -1,4 +1,4 @@
-// Settings that nothing reads any more. Files and command lines of players may still name them.
+// Settings that nothing reads any more. Players' files and command lines may still name them.
 
 #include "core/TweakVariables.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 // The "display/" settings of the scene: effects over the finished picture, mirrors, shadows and weather.
-// Those that the device reads as well stand in DisplaySettings.h, those of bikes and riders in
+// Those that the device reads as well are in DisplaySettings.h, those of bikes and riders in
 // BikeSettings.h.
 
 #include "render/DisplaySettings.h"

@@ -142,7 +142,7 @@ inline constexpr VertexProgramRecord vertexPrograms[] = {
     {"m3x2", {SHADER_BUMP, 4, 0, false}, layouts::coloured4},
     {"water_reflect", {SHADER_WATER, 4, 0, true}, layouts::water},
     {"sea_floor", {SHADER_SEA_FLOOR, 2, 0, true}, layouts::coloured2},
-    {"gouraud_tex1_fog", {SHADER_SEA_FLOOR, 1, 0, true}, layouts::coloured1}, ///< with the lowest details
+    {"gouraud_tex1_fog", {SHADER_SEA_FLOOR, 1, 0, true}, layouts::coloured1}, ///< at the lowest detail
 };
 
 struct PixelProgramRecord

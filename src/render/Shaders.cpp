@@ -266,7 +266,7 @@ void SetStageScroll(int stage, float u, float v)
     scrolls[stage] = {u, v, 0, 0};
 }
 
-/// A direction of the world as an object sees it whose axes are turned, not bent.
+/// A direction of the world as seen by an object whose axes are turned, not skewed.
 static Vector3 ToObject(const Vector3& direction)
 {
     const auto& m = GetTransforms().world.m;
@@ -340,7 +340,7 @@ static void SendLightMap()
     SetVertexConstants(RegisterLightMap, uAndV);
 }
 
-/// What mirrors and highlights are worked out from.
+/// What reflections and highlights are worked out from.
 static void SendEye()
 {
     const Vector4 values[] = {Vec4FromVec3(PlaceInObject(GetTransforms().cameraPosition), 1),
@@ -386,7 +386,7 @@ static bool HasBones(int code)
     return code == SHADER_SKINNED || code == SHADER_SKINNED_SHADOW || code == SHADER_SKINNED_TOON;
 }
 
-/// How long the direction to the light is in its register. Shadows are drawn out the other way, by 5 units.
+/// How long the direction to the light is in its register. Shadows are extruded the other way, by 5 units.
 static float LightLength(int code)
 {
     return code == SHADER_SHADOW           ? -5 / GetTransforms().worldScale

@@ -15,7 +15,7 @@ enum ShaderCode : int
     SHADER_KEEP = 0, ///< the programs of the draw before
     SHADER_FLAT = 1,
     SHADER_GOURAUD = 2,  ///< vertex colours: the batch, most of the track
-    SHADER_GROUNDED = 3, ///< the one before, with a texture that lies on the ground; so are the two others
+    SHADER_GROUNDED = 3, ///< the one above, with a texture on the ground; likewise the other GROUNDED ones
     SHADER_WET = 4,      ///< a road that mirrors
     SHADER_WET_GROUNDED = 5,
     SHADER_SUNNY = 6, ///< a road that shines
@@ -25,7 +25,7 @@ enum ShaderCode : int
     SHADER_SPECULAR = 10,
     SHADER_BIKE = 11,
     SHADER_SKINNED = 12,
-    SHADER_SHADOW = 13, ///< a shadow's volume, drawn out along the light
+    SHADER_SHADOW = 13, ///< a shadow's volume, extruded along the light
     SHADER_SKINNED_SHADOW = 14,
     SHADER_TOON = 15,
     SHADER_SKINNED_TOON = 16,
@@ -39,10 +39,10 @@ enum ShaderCode : int
     SHADER_SEA_FLOOR = 24,
 };
 
-/// Read every program once. One that is missing or broken ends the program.
+/// Read every program once. One that is missing or broken ends the game.
 void CreateVertexShaders();
 void CreatePixelShaders();
-/// Links what a race can draw with, so that its first rain doesn't falter.
+/// Links what a race can draw with, so that it doesn't stutter when rain first appears.
 void PrepareRacePrograms();
 
 /// What vertex programs read; assets/shaders/vertex.glsl has a name for each.
@@ -63,7 +63,7 @@ enum VertexRegister : int
     // Bikes and riders: LightSetup.h
     RegisterEnvironment = 5,
     RegisterFresnel = 19,
-    // What a draw brings along. These lie over one another: fill them right before it.
+    // What a draw brings along. These overlap: fill them right before it.
     RegisterBones = 24,     ///< three each
     RegisterParticles = 29, ///< ticks and what follows it
     RegisterSeaFloor = 31,  ///< waterSurface, murk
@@ -72,7 +72,7 @@ enum VertexRegister : int
     RegisterTrailGrowth = 41,
 };
 void SetVertexConstants(int first, std::span<const Vector4> values);
-/// Each channel is brought into 0 to 1.
+/// Each channel is clamped to 0 to 1.
 void SetShaderColourConstant(int index, float red, float green, float blue, float alpha);
 /// As they are.
 void SetPixelConstants(int first, std::span<const Vector4> values);
@@ -108,13 +108,13 @@ struct CombinerStages
 void SelectCombiner(const CombinerStages& stages);
 
 void SetStageScroll(int stage, float u, float v);
-/// Sends what the vertex program of the next draw reads and has changed.
+/// Sends those changed values that the vertex program of the next draw reads.
 void UploadShaderConstants();
 /// Once a frame.
 void ResetVertexShaderState();
 void ResetPixelShaderState();
 
-/// Numbers that the next draw has to work out anew.
+/// Numbers that the next draw has to work out again.
 enum ConstantGroup : uint32_t
 {
     CONSTANTS_CAMERA = 0x001,

@@ -10,9 +10,9 @@ class Loader;
 struct SourceTextureOptions
 {
     bool blocks = false;      ///< 4 x 4 pixels in 10 bytes; a byte a pixel otherwise
-    bool singleLevel = false; ///< keeps the largest wanted level alone
-    int skipped = 0;          ///< large levels that are never wanted, "display/texture/downsize" apart
-    bool moreFollows = false; ///< leaves the loader behind the picture
+    bool singleLevel = false; ///< keeps only the largest wanted level
+    int skipped = 0;          ///< large levels that are never wanted, whatever "display/texture/downsize" is
+    bool moreFollows = false; ///< leaves the loader at the end of the picture
 };
 
 struct SourceTexture

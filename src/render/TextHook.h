@@ -1,5 +1,5 @@
 #pragma once
-// Texts are printed by src/ui/, which stands on this folder.
+// Texts are printed by src/ui/, which builds on this folder.
 
 #include <cstdint>
 

@@ -162,7 +162,7 @@ void RenderTarget::Restore()
 
 void BindRenderTarget(const Surface& colour, const Surface* depth)
 {
-    // Without a depth buffer of its own a target must not meet the tests that draws ask for.
+    // A target without a depth buffer of its own must not be subject to the depth tests that draws ask for.
     const bool keepsOther = !depth && dx.noCustomZbuffer;
     stateOverride.mask = keepsOther ? stateOverride.mask & ~DepthMask : stateOverride.mask | DepthMask;
     stateOverride.force = (stateOverride.force & ~DepthMask) | (keepsOther ? DepthMode(1) : 0u);

@@ -29,7 +29,7 @@ class Texture
 {
 public:
     Texture() = default;
-    /// Reads a texture file from the loader's position and leaves the loader behind it. A full-size texture
+    /// Reads a texture file from the loader's position and leaves the loader at its end. A full-size texture
     /// is not made smaller by "display/texture/downsize". A damaged file gives a texture without a surface.
     Texture(Loader& loader, bool fullSize);
     /// Reads bare levels, the largest first.
@@ -90,12 +90,12 @@ public:
 
     void Lose() override;
     void Restore() override;
-    /// Makes it anew in another form.
+    /// Makes it again in another form.
     void SetLayout(const RenderTargetLayout& newLayout);
 
     const platform::Surface* Depth() const { return depth ? &depth : nullptr; }
 
-    bool isBlank = true; ///< made anew: what was drawn is lost. Whoever builds upon it asks, and clears this.
+    bool isBlank = true; ///< newly made: what was drawn is lost. Whoever builds on it checks and clears this.
 
 private:
     RenderTargetLayout layout;
@@ -125,5 +125,5 @@ platform::Surface CreateDeviceCubeTexture(int edge, int levels, TEXTURE_TYPE typ
 
 /// Takes the formats that the card refuses out of the "display/texture/type/" settings.
 void AdjustTextureLoadFormats(const platform::GraphicsAdapter& adapter);
-/// Halves all textures as often as the card's memory asks for.
+/// Halves all textures as often as the card's memory requires.
 void ComputeTextureBudget(const platform::GraphicsAdapter& adapter);

@@ -16,7 +16,7 @@ static bool HasBlocks(TEXTURE_TYPE type)
     return type == TEX_DXT1 || type == TEX_DXT5;
 }
 
-/// Levels of blocks never get smaller than one.
+/// Levels of blocks never get smaller than one block.
 static int LevelSize(TEXTURE_TYPE type, int size, int level)
 {
     return std::max(size >> level, HasBlocks(type) ? 4 : 1);
@@ -38,7 +38,7 @@ int64_t TextureHeader::LevelBytes(int level) const
 
 // Reading
 
-/// Checked once here, so that nothing behind it meets a level that makes no sense or is not there.
+/// Checked once here, so that nothing later on meets a level that makes no sense or is not there.
 static bool IsSound(const TextureHeader& header, int bytesLeft)
 {
     if (header.type <= TEX_NONE || header.type >= TEX_YUY2 || header.width == 0 || header.height == 0 ||
@@ -158,8 +158,8 @@ TexturePlan PlanTexture(const TextureHeader& header, bool fullSize)
     return plan;
 }
 
-/// Puts an empty byte behind each blue, green and red. The pixels of 24 bits stand at the end, where those of 32 bits
-/// never catch up with them.
+/// Puts an empty byte after each blue, green and red. The pixels of 24 bits start out at the end, where those
+/// of 32 bits never catch up with them.
 [[gnu::target_clones("ssse3", "default")]] static void WidenPixels(std::span<std::byte> pixels)
 {
     using Bytes = uint8_t __attribute__((vector_size(16)));
@@ -199,7 +199,7 @@ static void CopyLevels(Loader& loader, const TextureHeader& header, platform::Su
     }
 }
 
-/// Brings a level into another type or size. The target has its size already.
+/// Converts a level to another type or size. The target has its size already.
 static void ConvertLevel(Image& from, Image& to)
 {
     const bool sameSize = from.Width() == to.Width() && from.Height() == to.Height();

@@ -3,7 +3,7 @@
 // inside meshes and atlases.
 //
 // A file is stored in one TEXTURE_TYPE and loaded as another when the settings say so. Levels that the
-// machine does not want are skipped; when none of the rest has the wanted size, all of them are made anew.
+// machine does not want are skipped; when none of the rest has the wanted size, all of them are rescaled.
 
 #include "core/Colour.h"
 #include "render/Texture.h"
@@ -41,12 +41,12 @@ struct TexturePlan
     int width = 0, height = 0;
     int skipped = 0; ///< large levels that are not wanted
     int levels = 0;
-    bool resampled = false; ///< no level has the size: each is scaled from its like
+    bool resampled = false; ///< no level has the size: each is scaled from its counterpart
     bool operator==(const TexturePlan&) const = default;
 };
 TexturePlan PlanTexture(const TextureHeader& header, bool fullSize);
 
-/// Leaves the loader behind the texture.
+/// Leaves the loader at the end of the texture.
 bool SkipTextureData(Loader& loader);
 
 /// For LoadRequestList: a texture for all who ask for the same file.

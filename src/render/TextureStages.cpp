@@ -256,7 +256,7 @@ bool NextPass()
         RestoreFogColour();
     fogColourChanged = false;
     if (passes.count > 1)
-        StartPasses(); // whoever draws on without binding anew starts with the first texture
+        StartPasses(); // whoever draws on without binding again starts with the first texture
     return false;
 }
 

@@ -86,5 +86,5 @@ struct MipBias
     float normal = 0, detail = 0, sharp = 0;
 };
 extern MipBias mipBias;
-/// Works it out anew, with something more for detail textures.
+/// Works it out again, with something more for detail textures.
 void UpdateMipBias(float extra = 0);

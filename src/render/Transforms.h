@@ -12,8 +12,8 @@ void SetPerspectiveProjection(float fieldOfView, float xFactor, bool mirror, flo
 /// How much more than the usual picture a wide one shows on each side, as a share of its width. Beyond 16:9 it grows,
 /// so that flat things keep their proportions.
 float SideMargin();
-/// For flat pictures. The four numbers are what lies at the picture's edges; camera and world are set to
-/// nothing as well. `adjustForDisplay` shows more on both sides on wide and triple screens.
+/// For flat pictures. The four numbers are what lies at the picture's edges; camera and world are reset as
+/// well. `adjustForDisplay` shows more on both sides on wide and triple screens.
 void SetOrthographicProjection(float left, float right, float top, float bottom, float near, float far,
                                bool adjustForDisplay = false);
 
@@ -23,7 +23,7 @@ void SetViewMatrix(const Matrix4& view);
 /// World +x lies on the left when looking along +z.
 Matrix4 BuildLookAt(const Vector3& eye, const Vector3& target, const Vector3& up);
 void SetCameraView(const Vector3& eye, const Vector3& target, const Vector3& up);
-/// Kept for whoever wants to know what another camera would see; nothing is drawn by it.
+/// Kept for whoever wants to know what another camera would see; nothing is drawn with it.
 void StoreAuxiliaryViewProjection(const Vector3& eye, const Vector3& target, const Vector3& up);
 /// The view of a camera that stands in a frame.
 Matrix4 MakeViewFromFrame(const Transform& frame);

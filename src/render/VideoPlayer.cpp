@@ -53,7 +53,7 @@ struct OpenedVideo
 
     platform::Video video;
     bool loops = false;
-    float timeLeft = 0; ///< of the whole, less the time for which the last picture has been standing
+    float timeLeft = 0; ///< of the whole, less the time for which the last picture has been showing
     int frame = 0;      ///< the next one
     int step = 0;       ///< of six, in which two or three pictures are due
     bool isDue = false;
@@ -129,7 +129,7 @@ void DecodeVideoFrame()
     }
     if (videoPaused)
         return;
-    // 25 pictures in 60 steps: every other one, but for one step in six.
+    // 25 pictures in 60 steps: one in every other step, leaving out every sixth.
     playing->step = (playing->step + 1) % 6;
     if (playing->step == 0)
         return;

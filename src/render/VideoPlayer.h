@@ -25,9 +25,9 @@ void DecodeVideoFrame();
 /// The corners from the top left clockwise. The colour is neutral at half brightness.
 void DrawVideoFrame(const Vector3 (&corners)[4], uint32_t colour);
 
-/// The light behind the menus is filmed so much brighter than it is shown: a video has few shades of dark blue.
+/// The light behind the menus is filmed this much brighter than it is shown: a video has few shades of dark blue.
 constexpr float backgroundGain = 1.7f;
 
-/// Seconds until the video ends; below 0 for as long as its last picture has been standing.
+/// Seconds until the video ends; below 0 for as long as its last picture has been showing.
 /// 0 without a video.
 float UpdateVideoTimeOffset();

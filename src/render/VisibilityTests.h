@@ -8,7 +8,7 @@
 
 constexpr int VisibilityTestCount = 256;
 
-/// Once, after the device is there.
+/// Once, after the device has been made.
 void CreateVisibilityTests();
 
 void BeginVisibilityQuery(int slot);

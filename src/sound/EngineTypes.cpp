@@ -12,7 +12,7 @@
 static constexpr const char* partNames[] = {"idle", "acc", "dec", "high", "top"};
 static_assert(std::size(partNames) == enginePartCount);
 
-/// What an engine has that no file describes: the curves of a part, at 8 places from standstill to the highest revs.
+/// What an engine gets where no file says otherwise: a part's curves, at 8 places from standstill to the highest revs.
 static constexpr float UsualVolume(EnginePart part, float revs)
 {
     if (part == IdlePart)

@@ -9,7 +9,7 @@
 
 #include <array>
 
-/// The recordings of which an engine is mixed.
+/// The recordings from which an engine's sound is mixed.
 enum EnginePart : int
 {
     IdlePart,
@@ -28,7 +28,7 @@ struct EnginePartMix
     FloatTweakVariable pitchFlutterSpeed, pitchFlutter, volumeFlutterSpeed, volumeFlutter;
 };
 
-/// Times are steps. Two ways of mixing: four-stroke engines blend all parts, others have acc and dec alone.
+/// Times are steps. Two ways of mixing: four-stroke engines blend all parts, others have only acc and dec.
 class EngineSound : private SettingsBlock
 {
 public:
@@ -56,7 +56,7 @@ public:
     FloatTweakVariable pitchPerGear{Key("basic/pitch_per_gear"), 0.0f, 0.0f, 1.0f};
     FloatTweakVariable gearPitchDamp{Key("basic/gear_pitch_damp"), 0.0f, 0.0f, 1.0f};
     FloatTweakVariable accWhenClosed{Key("basic/acc_when_dec_multiplier"), 0.0f, 0.0f, 2.0f};
-    // These count only where the filter is not passed by.
+    // These count only where the filter is not bypassed.
     FloatTweakVariable pitchScale{Key("basic/pscale"), 0.0f, 0.0f, 2.0f};
     FloatTweakVariable pitchOffset{Key("basic/poff"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable volume{Key("basic/vol"), 0.0f, 0.0f, 4.0f};
@@ -89,7 +89,7 @@ public:
     FloatTweakVariable secondPitch{Key("backfiring/backfire_double_pitch_offset"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable secondVolume{Key("backfiring/backfire_double_volume_offset"), 0.0f, -1.0f, 1.0f};
 
-    // Files may set these: of a filter and a distortion that the mixer doesn't have, and of a pause after backfires
+    // Files may set these without effect: a filter and a distortion that the mixer lacks, and a pause after backfires
 
     IntTweakVariable backfireRestart{Key("backfiring/backfire_restart_delay"), 0, 0, 120};
     FloatTweakVariable unusedFrequencies[5] = {
@@ -112,5 +112,5 @@ public:
                                       {Key("distortion/dist_min_gear"), 0, -5, 5}};
 };
 
-/// The sound of a model's kind of engine. Without its file it is silent; one file serves for the whole run.
+/// The sound of a model's kind of engine. Without its file it is silent; each file is read once per run.
 const EngineSound& LoadEngineSound(const BikeModelData& model);

@@ -56,7 +56,7 @@ void MixBlock(std::span<float> bus)
     heardLevel = level;
 }
 
-/// Of a bus value, in steps of the output's width.
+/// A bus value as a sample of the output's width.
 static int ToSample(float value, float scale, int limit)
 {
     return int(std::lrint(std::clamp(value * scale, float(-limit - 1), float(limit))));
@@ -82,7 +82,7 @@ static void FillBlock(std::span<std::byte> block)
     WriteBlock(deviceBus, format, block);
 }
 
-/// In the words of reports that people have sent for years. The system converts every format, and has no figures.
+/// Worded like the reports that people have sent for years. The system converts every format, and has no figures.
 static void LogCapabilities()
 {
     const LogBlock block;

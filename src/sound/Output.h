@@ -14,8 +14,8 @@ const platform::SoundFormat& OutputFormat();
 /// Fades everything out or in within a block.
 void SetOutputActive(bool active);
 
-/// One block of everything: as many frames as the bus holds, left and right by turns, in steps of 16 bits. The device's
-/// thread calls it.
+/// One block of everything: as many frames as the bus holds, left and right by turns, in the units of 16-bit samples.
+/// The device's thread calls it.
 void MixBlock(std::span<float> bus);
 /// Brings it into the form that the device wants, and cuts off what goes beyond that.
 void WriteBlock(std::span<const float> bus, const platform::SoundFormat& format, std::span<std::byte> block);

@@ -139,7 +139,7 @@ const SampleData& DataOf(Sample sample)
     return samples[size_t(sample)];
 }
 
-/// As each of them stands in the file.
+/// How the file describes each of them.
 struct BankEntry
 {
     uint32_t format;         ///< bits 1 to 3: channels; bits 4 to 30: frames a second

@@ -32,7 +32,7 @@ enum class Sample : int
     GridStart, ///< and ride off 4 seconds into the sound
     Backfire,  ///< the first of 2
 
-    BrringAccel = 36, ///< the voice of somebody who plays motorcycle
+    BrringAccel = 36, ///< the voice of somebody imitating a motorcycle
     BrringDecel,
     BrringFlat,
     BrringRevs,
@@ -91,12 +91,12 @@ constexpr Sample operator+(Sample first, int number)
 enum class SampleKind : uint8_t
 {
     Menu,
-    Place, ///< of a race, wherever somebody stands
+    Place, ///< in a race, but not on a bike's channel
     Bike   ///< played on a bike's channel
 };
 
 SampleKind KindOf(Sample sample);
-/// Whether it begins anew at its end.
+/// Whether it starts again at its end.
 bool Loops(Sample sample);
 /// Its "sound/vol/..." setting, 0 to 1.
 float VolumeOf(Sample sample);

@@ -38,7 +38,7 @@ enum SoundGroup : uint32_t
 /// Cuts groups of sounds off and opens their faders again.
 void StopSounds(uint32_t groups);
 
-/// Factors of what settings and samples ask for, 0 to 1.
+/// Factors on top of what settings and samples ask for, 0 to 1.
 struct SoundFaders
 {
     float effects = 1; ///< all but menu sounds
@@ -50,12 +50,12 @@ extern SoundFaders soundFaders;
 /// What may be heard now.
 struct SoundScene
 {
-    bool race = false;          ///< else its sounds fade out, and then stand still
+    bool race = false;          ///< else its sounds fade out, and then pause
     bool music = true;          ///< with speech
     bool musicMayReturn = true; ///< after a break it fades in again
     bool musicStays = false;    ///< it neither fades in nor out
 };
 /// Once a step.
 void UpdateSound(const SoundScene& scene);
-/// Without the window's attention there is silence.
+/// There is silence while the window doesn't have the focus.
 void SetSoundActive(bool active);

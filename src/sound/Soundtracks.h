@@ -14,5 +14,5 @@ std::string TrackMusic(int track);
 /// The next track whose music the game has, by its name; empty when there is none.
 std::string PickTrackMusic();
 
-/// One of so many, each once before any comes again, and never the same twice in a row.
+/// One of `count`, each once before any comes again, and never the same twice in a row.
 int ShuffleNext(int count);

@@ -112,5 +112,5 @@ void StreamPlayer::Mix(std::span<float> bus)
     if (!isCut)
         return;
     ring.PassOver();
-    heardLevel = isHeard ? float(level) : 0.0f; // a piece begins with its own edge
+    heardLevel = isHeard ? float(level) : 0.0f; // the next piece begins without a fade
 }

@@ -32,7 +32,7 @@ public:
     bool HasRoom() const { return written - read.load(std::memory_order_acquire) < blockCount; }
     std::span<int16_t> Next() { return Block(written); }
     void Publish() { written.store(written + 1, std::memory_order_release); }
-    /// The mixer passes over what is left.
+    /// The mixer skips what is left.
     void Discard() { discarded.store(written, std::memory_order_release); }
     bool IsPlayed() const { return CountFrom(read.load(std::memory_order_acquire)) == 0; }
 
@@ -68,7 +68,7 @@ private:
 struct StreamWish
 {
     std::string path;   ///< empty: silence
-    bool again = false; ///< at its end it begins anew
+    bool again = false; ///< it starts again at its end
 };
 
 class StreamPlayer

@@ -59,7 +59,7 @@ void MixStreams(std::span<float> bus)
 
 // What follows decides, on the main thread, what plays and how loud.
 
-/// 0 to 1: music and speech step back while a race stands still.
+/// 0 to 1: music and speech fade out while a race stands still.
 static float musicPresence = 1, speechPresence = 1;
 
 static StreamPlayer& PlayerOf(StreamKind kind)

@@ -16,12 +16,12 @@ enum class StreamKind : int
     Speech      ///< once
 };
 
-/// Plays "music/NAME.ogg", or "speech/NAME.ogg"; the kinds that choose for themselves need no name. Begins after so many
-/// steps.
+/// Plays "music/NAME.ogg", or "speech/NAME.ogg"; the kinds that choose for themselves need no name. Begins after
+/// `delay` steps.
 void StartStream(StreamKind kind, const std::string& name = {}, int delay = 0);
 /// Stops whatever plays on that kind's player.
 void StopStream(StreamKind kind);
-/// The next piece of a soundtrack follows. One that plays alone ends in a race, but menus keep theirs.
+/// Goes on to the next piece of a soundtrack. A piece that plays alone ends in a race, but menus keep theirs.
 void EndSong();
 /// Whether anything plays on that kind's player, heard or not.
 bool IsStreamPlaying(StreamKind kind);
@@ -39,7 +39,7 @@ void StopAllStreams();
 struct SoundScene;
 /// Once a step: follows settings and faders, and goes on to the next piece.
 void UpdateStreams(const SoundScene& scene);
-/// 0: music and speech are silent at once, and fade in when they may. 1: they are there.
+/// 0: music and speech are silent at once, and fade in when they may. 1: they have their full volume at once.
 void SetStreamPresence(float presence);
 
 /// On the decoder's thread: as far ahead as there is room.

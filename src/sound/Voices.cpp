@@ -12,7 +12,7 @@
 static FloatTweakVariable raceVolume{"sound/sfx_vol_fade", 0.9f, 0.0f, 1.0f};
 static FloatTweakVariable dopplerAmount{"sound/doppler", 0.15f, 0.0f, 1.0f};
 FloatTweakVariable nearDistance{"sound/3d/min_dist", 7.5758f, 0.0f, 100.0f};
-// Known to settings files: distance has one law for all.
+// Settings files may name these; the law of distance is fixed.
 static FloatTweakVariable rolloff{"sound/3d/rolloff", 0.4545f, 0.0f, 10.0f};
 static FloatTweakVariable farDistance{"sound/3d/max_dist", 1000.0f, 0.0f, 1000.0f};
 
@@ -53,7 +53,7 @@ void SoundChannel::Place(const Vector3& newPosition, const Vector3& velocity)
     doppler = std::clamp(1 - Dot(direction, velocity) * dopplerAmount, 0.5f, 2.0f);
 }
 
-/// Faders move also while the bikes stand.
+/// Faders move even while the bikes stand still.
 void SoundChannel::UpdateGains()
 {
     const float distance = Vec3Length(position);
@@ -77,7 +77,7 @@ Voice* StartVoice(Sample sample, const VoiceSettings& wanted)
 {
     if (!SoundIsOn())
         return nullptr;
-    // Whoever has been idle longest, and rather one that has just played the same: it changes least.
+    // The one that has been idle longest, but preferably one that has played the same sample: it changes least.
     constexpr int sameSampleBonus = 65536;
     Voice* best = nullptr;
     int bestScore = -1;
@@ -253,7 +253,7 @@ void Voice::Mix(std::span<float> bus)
     const int64_t toStep = int64_t(pitch * frame);
     if (isNew)
     {
-        // What goes on for long swells from silence; a blow keeps its edge.
+        // What loops swells from silence; a short sound keeps its attack.
         heardStart = start;
         heard = {.position = uint64_t(startFrame * frame), .step = toStep};
         if (!Loops(now))

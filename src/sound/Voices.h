@@ -1,6 +1,6 @@
 #pragma once
-// Samples that sound: 128 voices in pools, and the channels through which bikes are heard. All of this belongs to the main
-// thread, but for MixVoices.
+// Samples that sound: 128 voices in pools, and the channels through which bikes are heard. All of this belongs to the
+// main thread, except MixVoices.
 //
 //     Voice* rain = StartVoice(Sample::Rain, {.volume = 0.5f, .fadeIn = 60});
 //     if (rain) ...                    // null when no voice is free, or there is no sound
@@ -22,7 +22,7 @@ struct VoiceGains
 /// All around, a little more on one side: for pairs of voices.
 constexpr VoiceGains mostlyLeft{0.75f, 0.25f, 0.75f, 0.25f, 0}, mostlyRight{0.25f, 0.75f, 0.25f, 0.75f, 0};
 
-/// Through which one bike is heard: its place among the listeners shapes all its voices alike.
+/// One bike is heard through it. Its position relative to the listener shapes all its voices alike.
 class SoundChannel
 {
 public:
@@ -72,7 +72,7 @@ public:
     void SetGains(const VoiceGains& gains);
     /// Goes on from another place.
     void MoveTo(float seconds);
-    /// Fades out within so many steps and is free for others then. With 0 it is cut off.
+    /// Fades out within `fadeOut` steps and is then free for others. With 0 it is cut off.
     void Release(int fadeOut);
 
     /// False when its sample has come to an end, or somebody has stopped it.
@@ -128,7 +128,7 @@ void InitVoices();
 Voice* StartVoice(Sample sample, const VoiceSettings& wanted);
 void StopVoices(bool menu, bool race);
 
-/// How loud the sounds of a race are while it comes and goes: 0 to 1.
+/// How loud the sounds of a race are while it fades in and out: 0 to 1.
 extern float raceSoundLevel;
 /// Once a step: fades, and pauses what a race has left standing.
 void UpdateVoices(bool raceIsHeard);

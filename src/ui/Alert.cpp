@@ -73,7 +73,7 @@ public:
         else if (pressed & ButtonSelect)
             answer = selection;
         if (answer != Nothing)
-            GoBack(layer); // to a text entry, for one, that had a question
+            GoBack(layer); // for example to a text entry that had a question
         return answer;
     }
 

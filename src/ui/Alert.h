@@ -3,7 +3,7 @@
 
 #include "ui/Screen.h"
 
-/// Where things stand in the window.
+/// Where things are in the window.
 struct AlertMeasures
 {
     float gapX, gapY; ///< from the page's margins and bars
@@ -29,11 +29,11 @@ struct AlertOptions
 void ShowAlert(const std::string& text, const std::vector<std::string>& buttons = {},
                ScreenResult answered = {}, const AlertOptions& options = {});
 
-/// The same as soon as nothing else is asked: for whoever doesn't know what is on the screen, or whether anything can be.
-/// A question that is lost with its mode is asked again in the next one.
+/// The same, as soon as no other question is open: for callers that don't know what is on the screen, or whether
+/// anything can be. A question that is lost with its mode is asked again in the next one.
 void QueueAlert(const std::string& text, const std::vector<std::string>& buttons, ScreenResult answered,
                 const AlertOptions& options = {});
 void ShowWaitingAlert();
 
-/// Says that something is being saved, calls `save` once the player can read it, and goes after three seconds.
+/// Says that something is being saved, calls `save` once the player can read that, and disappears after three seconds.
 void ShowSaveWarning(const std::string& text, std::function<void()> save);

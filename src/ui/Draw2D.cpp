@@ -15,8 +15,8 @@ static Mode2D mode = Mode2D::None;
 static Texture* boundTexture = nullptr;
 static bool textureKnown = false;
 
-/// What lies flat on the screen is read from a larger level than in a scene. Letters stay sharp, and nothing flickers
-/// when a filter skips a texel.
+/// What lies flat on the screen is read from a larger mip level than in a scene. Letters stay sharp, and nothing
+/// flickers when a filter skips a texel.
 constexpr float flatMipBias = -0.85f;
 
 constexpr uint32_t flatWord = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU);

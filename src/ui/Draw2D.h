@@ -48,7 +48,7 @@ constexpr float ScreenBottom = 0.75f;
 void Set2DMode(Mode2D mode);
 /// Draws what is left and leaves 2D drawing.
 void End2D();
-/// Makes a mode current before a draw of its kind; false when the lock holds the mode in force.
+/// Makes a mode current before a draw of its kind; false when Ui2DLock keeps another one.
 bool Enter2DMode(Mode2D mode);
 
 /// While set, draws of another mode than the current one are dropped.

@@ -38,8 +38,8 @@ struct GlyphZone
 /// sorted and serve the rest.
 std::vector<GlyphZone> ReadGlyphZones(const std::string& path);
 
-/// Reads NAME.font and NAME.zones. Without a usable font the program can't speak, and ends. Measures count the texels of
-/// the usual font; one for large screens has `density` of them in each direction where that has one.
+/// Reads NAME.font and NAME.zones. Without a usable font the program can't show any text, and ends. Measures are in
+/// texels of the usual font; a font for large screens has `density` texels in each direction for each of those.
 void LoadFont(const char* name, int density = 1);
 
 /// The frame that stands for a character, and how much larger than usual it is drawn. Characters that the font does
@@ -57,11 +57,11 @@ float FontHeight();
 
 // Measures, in screen units
 
-/// What a character adds to a line, letter spacing apart.
+/// What a character adds to a line, without the letter spacing.
 float GlyphAdvance(int32_t code, const TextStyle& style);
 float MeasureTextWidth(const char* text, const TextStyle& style);
 /// The height of one line.
 float GetFontTextureHeight(const TextStyle& style);
 
-/// The text in another range of the font: race overlays print their digits so. At most 1,023 characters.
+/// The text in another range of the font, which is how race overlays print their digits. At most 1,023 characters.
 std::string ShiftCharacterCodes(const char* text, int offset);

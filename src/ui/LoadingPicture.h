@@ -4,11 +4,11 @@
 
 #include <cstdint>
 
-/// Reads the game's logo, a solid. Once; it stays.
+/// Reads the game's logo, a 3D model. Once; it stays.
 void LoadLogoOverlayMesh();
-/// The logo in the current viewport, seen from so far in front of the origin. `light` is 0 to 1.
+/// The logo in the current viewport, seen from `distance` in front of the origin. `light` is 0 to 1.
 void DrawLogo(const Transform& frame, float distance, float size, float light);
 
-/// Black, and on it in turns the logo, which swings past, and "loading".
+/// Black, and on it by turns the logo, which swings past, and "loading".
 /// `fade`, from 0 to 255, says how bright they may get.
 void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo);

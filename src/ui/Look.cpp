@@ -397,7 +397,7 @@ static float HintWidth(const Hint& hint)
     return HintIconSize(hint.button) + hintGap + Width(hint.text, promptSize);
 }
 
-/// With the gap behind each.
+/// With the gap after each.
 static float HintsWidth(const std::vector<Hint>& hints, bool onLeft)
 {
     float width = 0;
@@ -409,7 +409,7 @@ static float HintsWidth(const std::vector<Hint>& hints, bool onLeft)
 
 void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hints)
 {
-    // Texts of long languages become narrower before they meet.
+    // Texts in wordy languages become narrower before both sides meet.
     const float wanted = HintsWidth(hints, true) + HintsWidth(hints, false) - promptGap;
     float icons = 0;
     for (const Hint& hint : hints)

@@ -51,7 +51,7 @@ inline float ContentMiddle()
 }
 /// The screen that shows the page, and a little more, so that no seam shows at its edge.
 Box2 WholeScreen();
-/// In a race the same with the screens beside it, which are black around menus.
+/// The same, but in a race with the screens beside it, which are black around menus.
 Box2 WholePicture();
 
 // Flat shapes with soft ends: the default picture has no multisampling, and a slanted end would show steps.
@@ -145,7 +145,7 @@ struct Hint
     std::string text;
 };
 
-/// The light behind the pages tells the class (gamedata/RaceClasses.h): every skin keeps the one red.
+/// The light behind the pages shows the class (gamedata/RaceClasses.h): every skin keeps the one red.
 enum class Skin : uint32_t
 {
     Neutral = 0xFF808080
@@ -158,7 +158,7 @@ void DrawBackdrop();
 
 // The title's slanted end goes on through the page and divides the bar at the bottom.
 
-/// With each picture.
+/// At the start of each frame.
 void ResetSlant();
 void DrawTopBar(const std::string& title, const std::string& player = {});
 void DrawHints(const std::vector<Hint>& hints);

@@ -30,7 +30,7 @@ using MenuItems = std::span<const MenuItem>;
 
 /// To the next enabled row in a direction, -1 or 1. There is no way around the ends.
 void StepMenuSelection(int& selection, MenuItems items, int step);
-/// Once a step: the selection stands on an enabled row, and the cursor moves towards it. A player steps on when it is there.
+/// Once a step: puts the selection on an enabled row and moves the cursor there. A player steps on when it has arrived.
 void StepMenuCursor(int& selection, MenuItems items, float& cursor);
 
 struct ListWidget
@@ -48,7 +48,7 @@ struct ListWidget
     bool highlight = true;
     bool grows = true; ///< the selected row
     float size = 18,
-          growth = -1; ///< of the letters, in points, and what the selected row has more; -1: 0.3 of it
+          growth = -1; ///< of the letters, in points, and what the selected row adds; -1: 0.3 of it
     float shortest = 0.35f, longest = 0.8f; ///< of a row; 0: any
     float gap = 0;                          ///< between rows
     float pictureScale = 1;
@@ -73,5 +73,5 @@ float MeasureChoices(ListWidget& widget);
 /// Says that there is more in a direction, as scrolling lists do by themselves.
 void DrawScrollArrow(const Point2& at, const Point2& way);
 
-/// Light as a paper where the highlight is, dark when it can't be chosen.
+/// The colour of paper where the highlight is, darker when the row can't be chosen.
 Colour GetMenuItemColor(const MenuItem& item, float weight);

@@ -27,15 +27,15 @@ public:
         return LabelValue(label, ValueText(before ? *before : get()));
     }
     virtual std::string ValueText(int value) const = 0;
-    /// `finished` learns 0, or Screen::Back when the player changed nothing.
+    /// `finished` gets 0, or Screen::Back when the player changed nothing.
     virtual void Open(ScreenResult finished = {}, int pad = -1) = 0;
 
-    std::string label, description; ///< the description stands in the popup
+    std::string label, description; ///< the description is shown in the popup
     std::function<int()> get;
     std::function<void(int)> set;
     std::function<void(int)> changed; ///< while the player tries values
     std::weak_ptr<int> shown;         ///< the value from before a popup that is open
-    /// Popups hold on to this: a page may take its values away below them.
+    /// Popups hold on to this: a page may take its values away while they are open.
     const std::shared_ptr<MenuValue*> self = std::make_shared<MenuValue*>(this);
 };
 

@@ -40,11 +40,11 @@ static int timesStarted = 0;
 
 int defaultInputOwner = -1;
 
-/// Players and settings are saved soon after a page was reached.
+/// Profiles and settings are saved soon after a page has been reached.
 constexpr int saveAfterSteps = 2;
 static int stepsSincePage = 1234;
 
-/// Select or back was pressed: the page that follows from it is heard.
+/// Select or back was pressed: the page that follows from it makes a sound.
 static bool isPressPending = false;
 
 static void ForgetScreens(void* = nullptr)
@@ -102,7 +102,7 @@ void CloseLayer(int index, bool atOnce)
         RemoveOutgoing(layer);
 }
 
-/// What each player has held since before the newest screen: who pauses while braking doesn't mean its last row.
+/// What each player has held since before the newest screen: whoever pauses while braking doesn't mean its last row.
 static std::array<uint32_t, InputCount> heldBefore{};
 
 static void Show(ScreenRecord record, bool atOnce)
@@ -249,14 +249,14 @@ static uint32_t ReadPad(int pad)
     return 0;
 }
 
-/// Who plays alone may take up any device: the keyboard lies beside every pad.
+/// Whoever plays alone may use any device: there is a keyboard beside every pad.
 static bool Listens(int pad)
 {
     return std::find(ActivePads.begin(), ActivePads.end(), pad) != ActivePads.end() ||
            (ActivePads.size() <= 1 && PlayerInputs[size_t(pad)].IsConnected());
 }
 
-/// What anybody presses who is heard.
+/// What is pressed by any player who is heard.
 static uint32_t ReadAllPads()
 {
     for (int i = 0; i < InputCount; ++i)
@@ -287,7 +287,7 @@ uint32_t ReadMenuInput(int pad)
         return 0;
     if (pad < 0 || IsAlone(pad))
         return ReadAllPads();
-    // Others may leave the page of who has lost his controller, but choose nothing for him: it may only sleep.
+    // Others may leave the page of a player who has lost his controller, but not choose for him: it may only be asleep.
     return HasLostController(pad) ? ReadAllPads() & ButtonBack : ReadPad(pad);
 }
 

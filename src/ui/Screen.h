@@ -15,7 +15,7 @@
 //
 // Rules of the house:
 // - A page knows what it offers, not what follows: it returns a result, and whoever opened it goes on from there.
-// - Going back shows the page before, as it was left: what a player chose on it stands in the page itself, and Enter()
+// - Going back shows the page before, as it was left: what a player chose on it is kept in the page itself, and Enter()
 //   leaves it alone. Without a `finished`, back goes back by itself.
 // - A press acts in the step in which it happens.
 
@@ -43,7 +43,7 @@ public:
     virtual void Shown() {}        ///< it has faded in
     virtual void LeaveStarted() {} ///< it begins to fade out
     virtual void Removed() {}
-    /// Every step, also while it fades out.
+    /// Every step, even while it fades out.
     virtual void Update() {}
     /// The buttons that were pressed in this step (InputButton); those of directions repeat. One group at a time.
     virtual int HandleInput(uint32_t /*buttons*/) { return Nothing; }
@@ -105,7 +105,7 @@ Screen* CurrentScreen(int layer);
 bool IsScreenShown(const Screen& screen);
 /// Whether a layer shows a screen with all of these kinds; `orLeaves` counts those that fade out.
 bool IsScreenShown(uint32_t kinds, bool orLeaves = false);
-/// Whether players have anything before them, but for what only lies over other pages.
+/// Whether players have any page before them, apart from what only lies over other pages.
 bool IsPageShown();
 /// The player who steers a screen; -1: all.
 int GetScreenInputOwner(const Screen& screen);
@@ -113,12 +113,12 @@ int GetScreenInputOwner(const Screen& screen);
 /// Who steers screens that were opened for nobody in particular.
 extern int defaultInputOwner;
 /// What a player pressed in this step; -1: any of ActivePads. As long as at most one has signed in, all devices count.
-/// Others go back for a player who has lost his controller.
+/// Others can go back for a player who has lost his controller.
 uint32_t ReadMenuInput(int pad);
 /// Whether a screen that `owner` steers, as above, follows the sticks of `pad`.
 bool IsHeard(int pad, int owner);
 
-/// With a mode that has screens: none are shown.
+/// When a mode with screens begins: none are shown.
 void InitScreens(int historyDepth = 16);
 void UpdateScreens();
 void DrawScreens();

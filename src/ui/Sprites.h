@@ -37,7 +37,7 @@ float WidescreenWarp(float t, float exponent);
 
 // Icons
 
-/// Once, when the device is there.
+/// Once, when the graphics device exists.
 void LoadButtonIcons();
 /// Whether a character of a text stands for a key's icon: 0x700 and the key's letter.
 bool IsKeyIcon(int32_t code);

@@ -51,7 +51,7 @@ static Colour GlyphColour(const Colour& c)
     return {uint8_t(c.red >> 1), uint8_t(c.green >> 1), uint8_t(c.blue >> 1), c.alpha};
 }
 
-/// What a character adds to a line, the letter spacing behind it included.
+/// What a character adds to a line, including the letter spacing after it.
 static float AddedWidth(int32_t code, const TextStyle& style)
 {
     return style.letterSpacing * style.scaleX +

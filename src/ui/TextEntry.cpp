@@ -194,7 +194,7 @@ TextEntryResult HandleTextEntryInput(TextEntryState& s, uint32_t buttons)
         const int32_t code = ReadKeyChar();
         if (!code)
             break;
-        if (code == CodeReturn && TextEntryTyping) // whoever types, also on the page of a player with a pad
+        if (code == CodeReturn && TextEntryTyping) // whoever types, even on the page of a player with a pad
             result = PressKey(s);
         else
             TakeTypedKey(s, code);

@@ -35,7 +35,7 @@ TextEntryResult HandleTextEntryInput(TextEntryState& state, uint32_t buttons);
 /// When there is room for it.
 void TextEntryTypeChar(TextEntryState& state, int32_t code);
 void RemoveLastCharacter(std::string& text);
-/// Whether a name may hold it; `ascii`: also every sign of a plain keyboard.
+/// Whether a name may hold it; `ascii`: also every character of a plain keyboard.
 bool IsNameCharacter(int32_t code, bool ascii);
 
 /// The grid, its buttons and the text below them. A scale of 0.4 makes keys 0.04 apart.

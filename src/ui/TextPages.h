@@ -34,7 +34,7 @@ protected:
 private:
     std::unique_ptr<TypingScope> typing;
 };
-/// `entered` learns the text; nothing happens when the player goes back.
+/// `entered` gets the text; nothing happens when the player goes back.
 void AskForText(const NameEntryScreen::Options& options, std::function<void(const std::string& text)> entered,
                 int pad = -1);
 /// The same on a page that looks different.

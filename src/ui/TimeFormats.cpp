@@ -12,7 +12,8 @@ constexpr int ticksPerMinute = 3600;
 
 constexpr TextId firstNumberedText = 779;
 
-/// Running seconds and tenths are cut, so that each is equally long and none reads 60. A hundredth is less than a tick.
+/// Running seconds and tenths are rounded down, so that each lasts equally long and none reads 60. A hundredth is less
+/// than a tick.
 static int CutTime(int ticks, int decimals)
 {
     const int unit = decimals == 0 ? 60 : decimals == 1 ? 6 : 1;

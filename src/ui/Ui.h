@@ -3,7 +3,7 @@
 //
 //     Draw2D.h          the 2D modes and the screen's own units
 //     Shapes.h          bars, boxes and lines in one colour or two
-//     Sprites.h         pictures, and the icons of keys that stand in texts
+//     Sprites.h         pictures, and the icons of keys that appear in texts
 //     Font.h            the font and its measures
 //     Text.h            printing, wrapping and aligning texts
 //     TimeFormats.h     lap times and gaps as texts

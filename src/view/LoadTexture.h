@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-/// A texture for whoever keeps it; those of OpenTextureFromFile belong to the running mode.
+/// A texture that the caller owns; those of OpenTextureFromFile belong to the running mode.
 inline std::unique_ptr<Texture> LoadTexture(const std::string& path)
 {
     Loader loader(path);

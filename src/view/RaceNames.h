@@ -1,5 +1,5 @@
 #pragma once
-// Whose name floats over his bike in a view of the race: RiderMarkers.h with the race's bikes and its players' options.
+// Whose names float over the bikes in a view: RiderMarkers.h with the race's bikes and its players' options.
 
 struct Camera;
 

@@ -84,8 +84,8 @@ static Vector3 FindOnScreen(const Vector3& place)
     return {along(0) / wide, along(1) / wide, along(2)};
 }
 
-/// How far a name rises to leave another one below it readable, also from a little below that one: riders side by side
-/// would change places all the time.
+/// How far a name rises to leave another one below it readable. It does so even from a little below that one:
+/// otherwise the names of riders side by side would keep changing places.
 static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
 {
     constexpr float length = 0.3f, soft = 0.1f; // names pass each other without a jump
@@ -94,7 +94,7 @@ static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
     return share * std::max(std::min(height - way.y, 2 * (way.y + 2 * height)), 0.0f);
 }
 
-/// How much of a name there is beside the rider whom the view follows: half a word is worse than none.
+/// How much of a name shows beside the rider whom the view follows: half a word is worse than none.
 static float SeenBeside(const MarkedBike& bike, const MarkedBike& watched)
 {
     constexpr float tall = 1.4f, reach = 0.12f, soft = 0.02f; // half a name and half a helmet

@@ -1,6 +1,6 @@
 #pragma once
-// Names that float over the bikes nearby, so that a player can tell who is who. A marker stands for five
-// seconds; there is another one when its bike has been out of sight.
+// Names that float over the bikes nearby, so that a player can tell who is who. A marker stays for five
+// seconds; its bike gets another one after it has been out of sight.
 
 #include "core/Maths.h"
 

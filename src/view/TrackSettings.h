@@ -1,5 +1,5 @@
 #pragma once
-// The settings of the drawn track: its layers, fog, sky, light and sun, and what bikes leave on it and whirl
+// The settings of the drawn track: its layers, fog, sky, light and sun, and what bikes leave on it and kick
 // up. A track's own parameter files set many of them.
 
 #include "render/RenderState.h"
@@ -157,7 +157,7 @@ struct TrackSettings
             FloatTweakVariable spreadBias{"track/sun/sparkle/spreadbias", 0.6742f, -4, 4};
             FloatTweakVariable minSize{"track/sun/sparkle/minsize", 0, 0, 5};
             FloatTweakVariable maxSize{"track/sun/sparkle/maxsize", 1, 0, 5};
-            /// Squared distances of the sun from the picture's middle: all are there, and none.
+            /// Squared distances of the sun from the picture's middle: where all of them show, and where none do.
             FloatTweakVariable cutoff{"track/sun/sparkle/cutoff", 0.0143f, -5, 5};
             FloatTweakVariable endCutoff{"track/sun/sparkle/endcutoff", 0, -5, 5};
             AlphaColourTweak<IntTweakVariable> colour{{"track/sun/sparkle/r", 27, 0, 255},
@@ -265,7 +265,7 @@ struct WaterTrailSettings
     BoolTweakVariable opaque{"watertrail/opaque", false};
 };
 
-/// Dust, smoke, spray and sparks. What each kind looks like stands with the kinds.
+/// Dust, smoke, spray and sparks. What each kind looks like is in ParticleKinds.h.
 struct ParticleSettings
 {
     BoolTweakVariable on{"particles/on", true};

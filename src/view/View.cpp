@@ -99,7 +99,7 @@ void UpdateView()
     UpdateRumble();
 }
 
-/// Each thing is turned over at the ground below it.
+/// Each thing is flipped about the ground below it.
 static void DrawBikesReflectedInRoad(const Camera& camera)
 {
     const Matrix4 view = GetTransforms().view;
@@ -160,7 +160,7 @@ static void ShowMirror(const Camera& camera)
 /// Projection and view of each picture, for what lies over it when it is finished.
 static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> seenAs;
 
-/// For what stands beside the way at a middling distance. Who has switched off the road's blur goes without this one, too.
+/// For what stands beside the road at a middling distance. Whoever switches off the road's blur does without this, too.
 static Smear FindSmear(const Camera& camera)
 {
     const Vector3 move = camera.positionDelta;
@@ -170,7 +170,7 @@ static Smear FindSmear(const Camera& camera)
     constexpr float far = 1000, aside = 24;
     const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
     const auto& projection = GetTransforms().projection.m;
-    constexpr int most = 3; // after a pause between frames nothing reaches across the picture
+    constexpr int most = 3; // so that nothing smears across the whole picture after a pause between frames
     const float drawnOut =
         way * float(std::min(stepsOfFrame, most)) * std::min(float(camera.blur) / 100, 1.0f);
     return {.ahead = {0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},

@@ -15,14 +15,14 @@
 //
 // Rules of the house:
 // - A race ends the same whether anybody looks at it or not: chance has its own random numbers here.
-// - `race->clock` jumps at the start, at a catch-up and in replays; what must go on evenly follows `race->ticks`.
-// - What is loaded for a race is made with NewInScope() and goes with it; Reset...() begins the same race anew.
-// - What the view remembers of a bike stands in tables of its own, by `RaceBike::index`.
+// - `race->clock` jumps at the start, at a catch-up and in replays; what must run evenly follows `race->ticks`.
+// - What is loaded for a race is made with NewInScope() and goes with it; Reset...() starts the same race again.
+// - What the view remembers of a bike is in tables of its own, by `RaceBike::index`.
 
 #include "view/cameras/Camera.h"
 
 void LoadView();
-/// The race starts anew.
+/// The race starts again.
 void ResetView();
 void UpdateView();
 void DrawView(Camera& camera);

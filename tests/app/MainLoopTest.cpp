@@ -51,7 +51,7 @@ protected:
         event.window.event = uint8_t(id);
         SDL_PushEvent(&event);
     }
-    /// From elsewhere, while the main loop runs.
+    /// Runs an action on another thread, while the main loop runs.
     static std::jthread Later(void (*action)())
     {
         return std::jthread(
@@ -62,7 +62,7 @@ protected:
             });
     }
 
-    static inline int updates, patience; ///< when nothing else ends the loop, so many updates do
+    static inline int updates, patience; ///< when nothing else ends the loop, this many updates do
 };
 
 TEST_F(MainLoopTest, EndsWithTheWindow)

@@ -61,7 +61,7 @@ static void Step(int count = 1)
             else
                 HandleInputEvent(event);
         now += platform::TicksPerSecond / 60;
-        if (GetGameStateFlags() & InLoading) // begins the schedule anew by the machine's clock, not ours
+        if (GetGameStateFlags() & InLoading) // restarts the schedule by the machine's clock, not ours
             RestartFrameSchedule(now - platform::TicksPerSecond / 60);
         RunDueSteps(now);
         if (++steps % drawEvery == 0)
@@ -91,7 +91,7 @@ static void Start(std::initializer_list<const char*> words)
             fs::create_symlink(data.path(), folder / "pcdata" / data.path().filename());
     fs::copy(game / "tarvex_pc.cfg", folder);
     static std::vector<std::string> texts(words.begin(), words.end());
-    // Neither games of other people nor tests beside this one are found on the network.
+    // Neither other people's games nor other tests that are running are found on the network.
     const int number = int(getpid());
     texts.insert(texts.end(), {"vmode/windowed=true", "vmode/width=160", "vmode/height=120",
                                "net/address=127." + std::to_string(1 + number / 250 % 250) + "." +
@@ -118,7 +118,7 @@ static bool IsOn(TextId title)
     return CurrentPage() && !CurrentScreen(4) && CurrentPage()->title == LookupText(title);
 }
 
-/// Where all ways begin: the main menu, or the question who plays.
+/// Where all ways begin: the main menu, or the question of who plays.
 static bool IsHome()
 {
     const Page* const page = CurrentPage();
@@ -141,8 +141,8 @@ static void PressTogether(Hands::Button button, Hands* hands)
     Step(50);
 }
 
-/// Back leads back, when all players agree. Some pages ask whether that is meant; messages and the publisher's pages want
-/// to be read.
+/// Back leads home, when all players agree. Some pages ask whether that is meant; messages and the publisher's pages
+/// want to be read.
 static void GoHome(Hands* hands = nullptr)
 {
     for (int presses = 0; presses < 60; ++presses)
@@ -309,7 +309,7 @@ static void FollowAPlayer()
                      textLeaveRace = 1717, textExtras = 1710, textReplays = 214, textResults = 1725;
     Start({"game/max_bikes=3"});
 
-    // One button leads from the title to the grid, also the first time, and when another device has it half way.
+    // One button leads from the title to the grid, even the first time, and when another device takes over half way.
     VirtualPad pad;
     for (int presses = 0; !RaceRuns() && presses < 60; ++presses)
         if (!(GetGameStateFlags() & InFrontend))

@@ -1,4 +1,4 @@
-// The real game, started off-screen out of the folder that a player would copy.
+// The real game, started off-screen from the folder that a player would copy.
 
 #include "core/Locks.h"
 #include "platform/Process.h"
@@ -122,7 +122,7 @@ TEST_F(ProgramTest, SaysWhyThereIsNoWindow)
 
 TEST_F(ProgramTest, SaysWhichFileIsMissing)
 {
-    fs::remove_all(folder / "pcdata/text"); // which comes first
+    fs::remove_all(folder / "pcdata/text"); // which the game reads first
     EXPECT_EQ(WaitFor(Start()), 1);
     EXPECT_NE(Log().find("text/English.msg"), std::string::npos) << Log();
 }

@@ -74,7 +74,7 @@ static void Wait(int steps)
         Step();
 }
 
-/// Everybody from an entry on, as far as rules and pages can tell.
+/// Everybody from an entry on has finished, as far as rules and pages can tell.
 static void LetFinish(size_t first)
 {
     for (size_t i = first; i < race->bikes.size(); ++i)
@@ -166,7 +166,7 @@ static void GoOn(int way)
     StepUntil("the next one begins", IsRacing);
 }
 
-/// Each phase with each way out, with and without another window before it.
+/// Each phase with each way out, with and without a switch to another window first.
 static void RideSixtyRounds()
 {
     setenv("LP_NUM_THREADS", "0", 1); // a driver whose own threads are late keeps more of what they draw
@@ -174,7 +174,7 @@ static void RideSixtyRounds()
     StartGame(sunny);
     StepUntil("the race begins", IsRacing);
     constexpr int ways = 3, rounds = 2 * ways * int(std::size(phases));
-    std::vector<size_t> used; ///< when a race has begun behind the menus, in bytes
+    std::vector<size_t> used; ///< bytes, each time a race has begun from the menus
     for (int round = 0; round < rounds; ++round)
     {
         const auto& [phase, reach] = phases[size_t(round) % std::size(phases)];
@@ -188,7 +188,7 @@ static void RideSixtyRounds()
             SetWindowActive(true);
             Wait(20);
         }
-        // A race that begins anew leaves out the show before it.
+        // A race that is restarted skips the show before it.
         raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetAllowed(true);
         GoOn(way);
         if (way == 2)

@@ -1,4 +1,4 @@
-// The tools of the data workshop tell a mistake with its file and line, and make nothing of it.
+// The tools of the data workshop report a mistake with its file and line, and make nothing from it.
 
 #include "RunTool.h"
 #include "TestFolder.h"
@@ -6,7 +6,7 @@
 class Workshop : public TestFolder
 {
 protected:
-    /// A copy of one of the folders of assets/, in which a text was exchanged once.
+    /// A copy of one of the folders of assets/, in which one text has been replaced.
     std::string Change(const std::string& folder, const std::string& file, const std::string& from,
                        const std::string& to)
     {
@@ -21,7 +21,7 @@ protected:
             Write(folder + "/" + file, text.replace(at, from.size(), to));
         return copy;
     }
-    /// The place of a text in a changed file, as the tools tell it.
+    /// The place of a text in a changed file, as the tools report it.
     std::string PlaceOf(const std::string& file, const std::string& word)
     {
         const std::string text = Read(file);

@@ -22,7 +22,7 @@ TEST_F(FolderChannel, ReadsNumbers)
     EXPECT_FALSE(loader.Close());
 }
 
-/// A file of several blocks, read and sought in every way: what comes is always what stands there.
+/// A file of several blocks, read and sought in every way: what is read is always what the file holds there.
 TEST_F(FolderChannel, SeeksAcrossBlocks)
 {
     std::vector<std::byte> content(100'000);

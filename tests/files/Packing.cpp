@@ -34,7 +34,7 @@ static Bytes MakeSample(size_t size, unsigned seed = 1)
     return bytes;
 }
 
-/// Streams worked out by hand: the packers of this house could be wrong in the same way as the unpackers.
+/// Streams worked out by hand: our own packers could be wrong in the same way as the unpackers.
 TEST(Packing, ReadsTheFixedCodes)
 {
     const auto unpack = [](PackMethod method, std::string_view stream)

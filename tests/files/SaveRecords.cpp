@@ -85,7 +85,7 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
     }
 }
 
-/// A user may not write files of any size. The system would end the program otherwise.
+/// The system may limit how large a user's files get, and would normally end a program that goes beyond.
 TEST_F(SaveRecords, ThatGrowTooLongAreOnlyNotSaved)
 {
     ASSERT_TRUE(WriteSaveRecord(Ghost('o').Record()));

@@ -1,4 +1,4 @@
-// Single pages, steered by a player who is signed in.
+// Single pages, operated by a player who is signed in.
 
 #include "core/Cheats.h"
 #include "core/GameState.h"
@@ -33,7 +33,7 @@ protected:
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
 };
 
-/// Profiles are kept in an empty folder meanwhile.
+/// Keeps profiles in an empty folder for as long as it exists.
 class KeptProfiles
 {
 public:
@@ -269,7 +269,7 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     session->Leave();
     Press({});
     EXPECT_EQ(loads, 1);
-    InitScreens(); // the menus begin anew, as after a race
+    InitScreens(); // the menus start over, as after a race
     ReturnToLobby();
     UpdateSessionPages();
     EXPECT_FALSE(session);

@@ -1,5 +1,5 @@
 #pragma once
-// A fixture for pages of the menus, steered by a player who is signed in.
+// A fixture for pages of the menus, operated by a player who is signed in.
 
 #include "core/Heap.h"
 #include "gamedata/Profiles.h"

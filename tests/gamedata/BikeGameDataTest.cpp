@@ -45,7 +45,7 @@ TEST(BikeGameData, ShortNames)
     }
     bike.SetRiderName(std::string(130, 'x'));
     EXPECT_EQ(std::strlen(bike.fullName), 119u);
-    bike.SetRiderName(bike.ShortName() + 100); // the name may come out of the block itself
+    bike.SetRiderName(bike.ShortName() + 100); // the name may come from the block itself
     EXPECT_EQ(std::string(bike.fullName), std::string(19, 'x'));
 }
 

@@ -174,7 +174,7 @@ TEST_F(Careers, GivingUpKeepsTheRaceOpen)
     career.AdvanceAfterRace(player.rider);
     EXPECT_EQ(career.event, 1);
 
-    // Events outside of the season have no tables.
+    // Events outside the season have no tables.
     for (const int event : {-1, 16})
     {
         career.SeedQualifying(event, 0);

@@ -206,7 +206,7 @@ TEST_F(Choices, RidersFillRaceEntries)
     rider.SetName("Ann Other");
     numbers.bikeModel = BikeModel(FindBikeModel("ex600_tsubame"));
     numbers.experience = {80, 80, 80, 80};
-    record.appearance.riderStyle = 1000; // out of a damaged profile
+    record.appearance.riderStyle = 1000; // from a damaged profile
     rider.FillRaceEntry(bike, &garage[0], true);
     EXPECT_STREQ(bike.ShortName(), "Ann Other");
     EXPECT_STREQ(bike.meshName, "custom_ex600_tsubame");

@@ -217,7 +217,7 @@ TEST_F(Ghosts, ThatAreDamagedAreReplacedOnlyWhenThePlayerSaysSo)
     }
 }
 
-/// Who rides against the best lap of the race alone may be slower than ever.
+/// When the ghost only rides the best lap of the present race, that lap may be slower than the one that is kept.
 TEST_F(Ghosts, GiveWayToBetterLapsOnly)
 {
     RecordedStream& lap = recording.stream;

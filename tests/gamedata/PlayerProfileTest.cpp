@@ -95,7 +95,7 @@ TEST_F(Players, BestTimesAreKeptAndAnnounced)
 TEST_F(Players, QuickRacesFillTheGrid)
 {
     PlayerProfile& player = CreateAndSignIn("Ann");
-    SetUpTimeTrial(player); // leaves settings behind that a quick race must not find
+    SetUpTimeTrial(player); // leaves behind settings that a quick race must not find
     EXPECT_TRUE(raceSettings.pitLaneStart);
     const struct
     {

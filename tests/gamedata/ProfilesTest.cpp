@@ -123,7 +123,7 @@ TEST_F(Profiles, SurviveAFullDisk)
     EXPECT_TRUE(ActivePlayers().empty());
 }
 
-/// A file of which a part is missing stays as it is, and so do the player's laps among the settings.
+/// A file with a part missing stays as it is, and so do the player's laps among the settings.
 TEST_F(Profiles, DamagedOnesAreLeftAlone)
 {
     PlayerProfile& ann = CreateAndSignIn("Ann");
@@ -321,7 +321,7 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
     EXPECT_TRUE(Exists("save/Player Ann/ghost28"));
 }
 
-/// A slower lap than that of the old profile would never be in the list otherwise.
+/// Otherwise a lap slower than the old profile's would never get into the list.
 TEST_F(Profiles, BeginWithoutLapsUnderAnOldName)
 {
     CreateAndSignIn("Ann").record.bestTimes[0][2].time = 4900;

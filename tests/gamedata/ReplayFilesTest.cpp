@@ -175,7 +175,7 @@ TEST_F(Replays, AreListedInPages)
     {
         const std::string folder = "save/Replay " + std::string(1, char('j' - i));
         Write(folder + "/buffer", "x");
-        // The last two are of one time: the name decides.
+        // The last two have the same time: the name decides.
         last_write_time(base / folder, now - 1h * (i < 8 ? 9 - i : 1));
     }
     Write("save/Replay " + std::string(64, 'n') + "/buffer", "a name that nothing else could take");

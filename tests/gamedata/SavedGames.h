@@ -90,7 +90,7 @@ protected:
     static inline int saveFailures = 0;
 };
 
-/// Compares records as files do, and tells where they differ first.
+/// Compares records byte by byte, and says where they first differ.
 inline testing::AssertionResult SameBytes(const auto& a, const auto& b)
 {
     static_assert(sizeof a == sizeof b);

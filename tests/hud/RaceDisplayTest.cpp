@@ -63,7 +63,7 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
             for (int count = 1; count <= 4; ++count)
                 for (const View& view : SplitScreen(count, wide))
                 {
-                    most.points = count == 3 ? -1 : 12345; // a quarter is as large in both
+                    most.points = count == 3 ? -1 : 12345; // quarters are as large for three players as for four
                     DrawUi([&] { DrawReadings(view, most); });
                     EXPECT_TRUE(LiesIn(Ink(), view.box)) << language.name << ", " << count << " views";
                     EXPECT_GT(Ink().Width(), view.box.Width() * (count > 2 ? 0.3f : 0.8f));
@@ -147,7 +147,7 @@ protected:
         {
             ++race->ticks;
             UpdateRaceDisplay();
-            for (int step = 0; step < 10; ++step) // it comes softly
+            for (int step = 0; step < 10; ++step) // it fades in
                 FadeRaceDisplay();
             DrawUi([] { DrawRaceDisplay(); });
         }
@@ -195,7 +195,7 @@ TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
     EXPECT_TRUE(IsTold());
 }
 
-/// On a machine that follows a session's clock it may leap over the first tick.
+/// A machine that follows a session's clock may skip the first tick.
 TEST_F(RivalsTest, EverybodyReadsWhatCounts)
 {
     raceSettings.scoring = Scoring::Tag;

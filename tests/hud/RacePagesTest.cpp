@@ -1,4 +1,4 @@
-// What the pages of a race lead to, steered with the keyboard, with a pad, and by two players who want different things.
+// What the pages of a race lead to, operated by keyboard, by pad, and by two players who want different things.
 
 #include <gtest/gtest.h>
 

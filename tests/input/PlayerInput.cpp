@@ -204,13 +204,13 @@ TEST_F(Players, RideWithAPad)
 
 TEST_F(Players, RideWithAWheelThatNobodyKnows)
 {
-    VirtualPad wheel(SDL_JOYSTICK_TYPE_WHEEL, {0, 1, 1}); // pedals rest at an end of their way
+    VirtualPad wheel(SDL_JOYSTICK_TYPE_WHEEL, {0, 1, 1}); // pedals rest at one end of their travel
     const DeviceId id = GivePad(0);
     EXPECT_EQ(KindOf(id), DeviceKind::Joystick);
     EXPECT_EQ(player.throttle, 0);
     EXPECT_EQ(player.brake, 0);
 
-    wheel.Move(1, 0.5); // pedals have a way to go
+    wheel.Move(1, 0.5); // a pedal on its way
     Step();
     wheel.Move(0, 1);
     wheel.Move(1, 0);

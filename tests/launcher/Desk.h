@@ -155,7 +155,7 @@ private:
         server = fork();
         if (server == 0)
         {
-            prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test is stopped
+            prctl(PR_SET_PDEATHSIG, SIGTERM); // even when the test is stopped
             dup2(number[1], 3);
             freopen("/dev/null", "w", stderr);
             execlp("Xvfb", "Xvfb", "-displayfd", "3", "-screen", "0", "1280x1024x24", "-nolisten", "tcp",

@@ -212,7 +212,7 @@ TEST_F(Dialogs, AGameThatCannotStartLeavesTheLauncherAsItWas)
     EXPECT_EQ(Setting("dx/adapter"), "0") << "written in the end";
 }
 
-/// For people: SAVE_PICTURES keeps what each dialog looks like. Whoever leaves out a text stumbles here.
+/// For people: SAVE_PICTURES keeps what each dialog looks like. A text that was forgotten is found here.
 TEST_F(Dialogs, AreCompleteInAllLanguages)
 {
     VirtualPad pad;

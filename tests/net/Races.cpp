@@ -564,7 +564,7 @@ TEST_F(SessionRaces, ANewStartForgetsWhatWasReached)
     session = nullptr;
 }
 
-/// Sends what others have sent, and changes of it, under every number.
+/// Sends what others have sent, and altered copies of it, under every number.
 class Stranger
 {
 public:

@@ -57,7 +57,7 @@ struct Letter
     std::vector<uint8_t> bytes;
 };
 
-/// Both ends of the way between the test and a machine.
+/// Both ends of the line between the test and a machine.
 class Pipe
 {
 public:

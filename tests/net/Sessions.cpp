@@ -127,7 +127,7 @@ TEST(Sessions, NobodyHidesFromTheHost)
     EXPECT_EQ(NamesAt(party[0]).size(), 2u);
 }
 
-/// Whoever writes another's address on his datagrams must not bring him many more.
+/// Somebody whose address others forge must not be flooded with answers.
 TEST(Sessions, ForgedDatagramsHaveShortAnswers)
 {
     MemoryNetwork network;
@@ -156,7 +156,7 @@ TEST(Sessions, ForgedDatagramsHaveShortAnswers)
     talk.Put(ChatLines, uint32_t(0), uint32_t(1), std::array{'H', 'i', '\0'});
     send(talk);
     EXPECT_TRUE(host.lines.empty()) << "whoever has only asked to come in says nothing";
-    for (int guess = 1; guess <= 20; ++guess) // everybody may know the host's number
+    for (int guess = 1; guess <= 20; ++guess) // anybody may know the host's number
     {
         SizedOutputPacket<256> answer;
         answer.Put(JoinAnswer);

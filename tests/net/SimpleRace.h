@@ -1,6 +1,6 @@
 #pragma once
 // A race without physics: bikes ride round a circle, each at its own pace. Its own machine moves a bike exactly; the
-// others only know what they are told, and foretell the rest.
+// others only know what they are told, and predict the rest.
 
 #include "Party.h"
 
@@ -40,7 +40,7 @@ struct SimpleRace : RaceLink
             const Vector3 before = bike.velocity;
             if (IsHere(bike) && clock > 0)
             {
-                // Faster and slower by turns, as between corners.
+                // Faster and slower in turn, as between corners.
                 bike.speed = 50 + float(i) + 15 * std::sin(float(clock) / 100 + float(i));
                 bike.angle = std::atan2(bike.position.z, bike.position.x) + bike.speed / circle / 60;
                 bike.position = PlaceAt(bike.angle);

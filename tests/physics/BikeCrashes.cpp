@@ -23,7 +23,7 @@ static void Tick(BikeStand& stand, int ticks)
         stand.Tick();
 }
 
-/// A wall of 4 metres height across the way at z = 0, seen from below z.
+/// A wall 4 metres high across the way at z = 0, facing towards lower z.
 static Ground WithWall()
 {
     constexpr float w = 200, h = 4;

@@ -127,7 +127,7 @@ inline void RideTowards(BikePhysics& bike, const Vector3& target, float kmh)
     const float left = Dot(way, body.groundFrame.row[0]);
     const float speed = body.ForwardSpeed();
 
-    // The round way there asks for a part of what the bike can do in a corner.
+    // The arc that leads there takes a part of what the bike can do in a corner.
     const float pull = 2 * left / (way.x * way.x + way.z * way.z) * speed * speed;
     const float part = std::min(std::fabs(pull) / 15, 1.0f);
     const float missing = kmh - speed * 3.6f;

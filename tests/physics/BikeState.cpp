@@ -17,7 +17,7 @@ static int Draw(Random& random, int low, int high)
     return low + int(random() % uint32_t(high - low + 1));
 }
 
-/// Goes on with what it does for a while, as people do.
+/// Keeps each control where it is for a while, as people do.
 static void RideAtRandom(BikeInput& input, Random& random)
 {
     const auto change = [&](int oneIn) { return Draw(random, 1, oneIn) == 1; };

@@ -110,7 +110,7 @@ TEST(Body, KeepsTheLargestPushInEachDirection)
 
 TEST(Body, TurnsAboutItsOwnAxes)
 {
-    // A long box that lies along x: a push at its end turns it less than one at a short box.
+    // A long box that lies along x: a push at its end turns it less than it would a short one.
     BodyDesc desc;
     desc.mass = 2;
     desc.inertia = BoxInertia(2, {4, 1, 1});

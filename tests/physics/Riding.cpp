@@ -1,4 +1,4 @@
-// Whether the bikes of the game ride like motorcycles: every model, out of its own parameter file.
+// Whether the bikes of the game ride like motorcycles: every model, with its own parameter file.
 
 #include "BikeStand.h"
 

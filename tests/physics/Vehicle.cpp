@@ -53,7 +53,7 @@ struct Drivetrain : testing::Test
         vehicle.throttle = 1;
         vehicle.engineRpm = 5000;
     }
-    /// The speed at which the engine turns so fast in this gear.
+    /// The speed at which the engine turns at `rpm` in this gear.
     static float SpeedAt(float rpm, float ratio) { return rpm / (ratio * 10 * rpmPerRadian); }
     void Run(float speed, float seconds)
     {

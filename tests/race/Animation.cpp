@@ -72,7 +72,7 @@ static std::vector<float> PlayedPlaces(const std::vector<std::pair<int, std::vec
     const PackedAnimClip clip = MakeClip(skeleton, payload);
     AnimPlayer player(1);
     std::vector<float> places;
-    for (int round = 0; round < 2; ++round) // a clip starts anew from its beginning
+    for (int round = 0; round < 2; ++round) // a clip starts over from its beginning
     {
         places.clear();
         player.Start(&clip);
@@ -123,7 +123,7 @@ TEST(Animation, BonesCarryTheSkin)
     pose.BuildSkinMatrices();
     const Vector3 tip{0, 2, 0};
     EXPECT_POINT(Vec3TransformByMatrix(tip, pose.SkinMatrices()[1]), -1, -1,
-                 3); // the first sample counts whole
+                 3); // the first sample counts in full
 
     const AnimSample straight[] = {MakeSample({0, 0, 1}, {0, 0, 1}, 0), MakeSample({0, 1, 0}, {0, 0, 1}, 0)};
     pose.BlendSample(AnimFrame(straight), 0.5f);
@@ -199,7 +199,7 @@ TEST_F(RiderFiles, HandsAndFeetStayOnTheBikeInCorners)
             pose.BuildSkinMatrices();
             const auto miss = [&](int bone, const Vector3& at, const Vector3& wanted)
             { return Vec3Length(Vec3TransformByMatrix(at, pose.WorldMatrices()[size_t(bone)]) - wanted); };
-            // RiderReach puts hands back that blending has moved a little, but no feet: one sees these miss.
+            // RiderReach corrects hands that blending has moved a little, but not feet, which are seen to miss.
             const float most = weight == 0.5f ? 0.01f : 0.09f, mostOfFeet = weight == 0.5f ? 0.01f : 0.055f;
             SCOPED_TRACE("lean " + std::to_string(lean) + ", weight " + std::to_string(weight));
             EXPECT_LT(miss(leftHand, palm, grip), most);

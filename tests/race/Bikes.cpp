@@ -150,7 +150,7 @@ TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)
     }
 }
 
-/// Its rider is told in every race; others pass through it only where the rules say so.
+/// He is told so in every race; others pass through his bike only where the rules say so.
 TEST_F(Bikes, WhoRidesBackIsNoticed)
 {
     for (const bool isRule : {false, true})

@@ -13,7 +13,7 @@ struct Walk
     double at = 0; ///< points from the first one
     float across = 0;
 
-    /// The way from one point to the next bends, so the place is found between their crosswise lines.
+    /// The road from one point to the next bends, so the place is found between their crosswise lines.
     Vector3 Place() const
     {
         const int from = int(std::floor(at));

@@ -63,7 +63,7 @@ static float RideBestLap(const char* track, AIDifficulty difficulty)
     return laps.empty() ? 0 : laps.front();
 }
 
-/// Each difficulty is some percent faster than the one before; the easiest riders are a twelfth slower than the best.
+/// Each difficulty is a few percent faster than the one before; the easiest riders are a twelfth slower than the best.
 TEST_F(ComputerRiderTest, HarderRidersAreFaster)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
@@ -81,7 +81,7 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
     }
 }
 
-/// A beginner brakes, dawdles and swerves on the fastest way; the field goes by without a pile-up.
+/// A beginner brakes, dawdles and swerves on the racing line; the field goes by without a pile-up.
 TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
 {
     const auto stop = [](const RaceBike& player)
@@ -148,7 +148,7 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
         << "of 19: once in a hundred races a swerving leader holds up half the field";
 }
 
-/// The fastest way lies at the left edge, and somebody rides there already.
+/// The racing line runs along the left edge, and somebody rides there already.
 TEST_F(ComputerRiderTest, NobodyLeansOnWhoeverIsBeside)
 {
     const auto race = MakeRace({.bikes = 2, .player = 2});
@@ -248,7 +248,7 @@ TEST_F(ComputerRiderTest, AStretchIsSlowAsSoonAsItIsSet)
     EXPECT_EQ(road.SafeSpeed(0), before);
 }
 
-/// Settings files may hold anything within the ranges. Riders may get slow by it, but what they do stays a number, and
+/// Settings files may hold anything within the ranges. Riders may become slow, but what they do stays a number, and
 /// they ride again when the settings are good.
 TEST_F(ComputerRiderTest, NoSettingLeadsThemAstray)
 {

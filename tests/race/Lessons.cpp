@@ -9,7 +9,7 @@
 
 #include <set>
 
-/// The lessons and the challenge of the game's own data, ridden well by the computer and badly by nobody.
+/// The lessons and the challenge of the game's own data, ridden well by the computer, or not at all.
 class LessonTest : public RaceDay
 {
 protected:
@@ -134,7 +134,7 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
     EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);
 }
 
-/// From the explanation to the guide, whom the computer rides without a recorded lap, and from him to the player.
+/// From the explanation to the guide, whom the computer plays without a recorded lap, and on to the player.
 TEST_F(LessonTest, TheGuideShowsItFirst)
 {
     for (int number = 0; number < mostTutorials; ++number)
@@ -237,7 +237,7 @@ TEST(EventBoxes, AreOpenAtTheirFacesAndHaveNoHeight)
     for (const auto& [point, isInside] : cases)
         EXPECT_EQ(box.Contains(point), isInside) << point.x << ' ' << point.z;
 
-    // An arrow goes while the rider is in its box, a message comes.
+    // An arrow disappears while the rider is in its box, a message appears.
     EventBox arrow, message;
     arrow.kind = EventBox::Kind::Arrow;
     message.kind = EventBox::Kind::Message;

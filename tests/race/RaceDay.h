@@ -30,8 +30,8 @@ protected:
         loadedGhost = {.buffer = loadedGhost.buffer};
     }
 
-    /// So many computer riders on the grid, in a race that stands at its starting lights. A player may take the place of
-    /// one of them.
+    /// Puts `riders` computer riders on the grid, in a race that waits at its starting lights. A player may take the
+    /// place of one of them.
     Race& StartRace(int track, int riders, GameMode mode = GameMode::QuickRace, int player = -1)
     {
         race.reset();

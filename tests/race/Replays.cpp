@@ -54,7 +54,7 @@ protected:
             ticksSeen[race.clock] = Hash(race);
         }
     }
-    /// Plays on, and says from which tick of the race's clock on it is another race; -1: from none.
+    /// Plays on, and returns the tick of the race's clock from which the race differs; -1 when it never does.
     int FindDifference(Race& race, int ticks)
     {
         for (int i = 0; i < ticks; ++i)
@@ -75,8 +75,8 @@ protected:
     std::map<int, uint64_t> ticksSeen;
 };
 
-/// A minute of a race that is drawn so many times a tick, and all that a keyframe would hold of it: whom to watch, and
-/// every state.
+/// Rides a minute of a race that is drawn `pictures` times a tick. Returns whom to watch, and all that a keyframe would
+/// hold.
 static std::pair<int, std::vector<std::byte>> StateAfterMinute(Race& race, int pictures)
 {
     for (int tick = 0; tick < 3602; ++tick)
@@ -174,7 +174,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     EXPECT_FALSE(race.replay.Watch(race)) << "it was another race";
 }
 
-/// Also who looks back or changes gear does so again, and nobody twitches at a keyframe. Falls may end elsewhere.
+/// Riders look back and change gear again as they did, and nobody twitches at a keyframe. Falls may end elsewhere.
 TEST_F(ReplayTest, RidersMoveAgainAsTheyDid)
 {
     Race& race = StartWithPlayer();

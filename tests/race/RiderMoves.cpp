@@ -58,7 +58,7 @@ protected:
 
     std::unique_ptr<Race> race;
 
-    /// The largest way of a hand, foot or head in one of the next ticks, seen from the rider's place.
+    /// The farthest that a hand, foot or head moves in one of the next ticks, seen from the rider's place.
     static float LargestStep(Rider& rider, int ticks)
     {
         float largest = 0;

@@ -26,7 +26,7 @@ protected:
         return steps;
     }
 
-    /// Puts a bike so many laps and 65536ths of a lap from the start.
+    /// Puts a bike `lap` laps and `place` 65536ths of a lap from the start.
     static void Place(RaceBike& bike, int lap, int place, int highestLap)
     {
         bike.cursor.lap = lap;
@@ -96,7 +96,7 @@ TEST_F(Rules, AGuestOfASessionCatchesUpWithItsClock)
     EXPECT_EQ(race.clock, -59) << "but not for a host who has left the race";
 }
 
-/// A slow machine leaves out ticks, and who comes late even more: neither wins by them.
+/// A slow machine skips ticks, and whoever joins late even more: neither gains by it.
 TEST_F(Rules, LeapsOfTheClockCount)
 {
     Race& race = StartRace(2, 1);

@@ -1,7 +1,6 @@
 #pragma once
 // Every reader of outside bytes joins this table with one small valid file. The test then feeds it that file,
-// and copies of it that are cut short or have bits turned over: the reader may refuse them,
-// but must come back.
+// and copies of it that are cut short or have bits flipped: the reader may refuse them, but must come back.
 //
 //     static RegisterReader archive{{"archive.ark", MakeSmallArchive, [](const std::string& path) { ... }}};
 //

@@ -120,7 +120,7 @@ TEST_F(DamagedTracks, AreNamedAndHarmNobody)
         {
             Write(kind, {whole.begin(), whole.begin() + long(length)});
             Ride();
-            // Of the road's file the rest counts as far as it goes.
+            // A road's file that is cut short counts as far as it goes.
             if (kind != "spline" || length == 0)
             {
                 EXPECT_GT(readErrors, 0) << length << " bytes were enough";

@@ -180,7 +180,7 @@ TEST_F(DetailLevels, WindscreensAndWheels)
     EXPECT_EQ(detailLists.bikes[0].windscreenLevel, 2);
     EXPECT_EQ(detailLists.bikes[0].wheelLevels, (std::array<int, 2>{0, 2}));
 
-    // The bike itself is one of too many: its windscreen is still seen through.
+    // There are too many bikes for the last one to show detail; but one still sees through its windscreen.
     for (int i = 0; i < 15; ++i)
         AddBike({0, 0, 3});
     Update();

@@ -44,7 +44,7 @@ TEST_F(Device, NothingIsDrawnWhileItIsLostAndEverythingComesBack)
         FillTextured(8, 0, 8, 8);
     };
 
-    // Lost in the middle of a frame: the window counts as left, and no frame follows.
+    // Lost in the middle of a frame: the game counts as inactive, and no frame follows.
     Draw(
         [&]
         {
@@ -133,7 +133,7 @@ TEST_F(Device, TheScenesOwnTarget)
     EXPECT_TRUE(SetVideoMode());
 }
 
-/// In a mode with samples, and in the usual one, whose scene has them where there is a card.
+/// In a mode with several samples a pixel, and in the usual one, where a card has them for the scene only.
 TEST_F(Device, SmoothEdges)
 {
     if (GetAdapter().sampleCounts.empty())

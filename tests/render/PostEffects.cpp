@@ -126,7 +126,7 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
     dx.pixelShader = true;
 }
 
-/// A sign to the upper right leaves no gap on the way that it comes in a frame; its upper end is far away.
+/// A sign on the right is smeared, without a gap, as far as it moves in a frame; its upper end is far away.
 TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
 {
     const auto light = [&](int x, int y) { return Pixel(x, y) & 0xFF; };
@@ -236,7 +236,7 @@ TEST_F(PostEffects, BrightPlacesGlow)
     EXPECT_COLOUR(38, 30, 0x010101 * int(255 * 0.75f * (6 - 0.625f / 2) / 13));
     EXPECT_COLOUR(42, 30, 0x010101 * int(255 * 0.75f * (6 - 1.625f / 2) / 13));
 
-    // What is smaller than the way between two places glows without gaps.
+    // What is smaller than the distance between two places glows without gaps.
     Draw([] { Fill(28, 0, 4, 64, 0xFFFFFFFF); });
     for (int x = 34; x < 50; x += 4)
         EXPECT_COLOUR(x, 30, 0x010101 * int(255 * 0.75f * 0.5f / 13));

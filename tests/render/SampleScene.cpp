@@ -1,5 +1,5 @@
-// One scene with everything that the engine draws, by each of its ways to make a picture. They have to agree:
-// the "dx/" switches choose how a picture is made, never what it shows.
+// One scene with everything that the engine draws, in each of its ways of making a picture. They have to agree: the
+// "dx/" switches choose how a picture is made, never what it shows.
 
 #include "PictureTest.h"
 

@@ -23,7 +23,7 @@ protected:
         MountChannels(std::string(std::getenv("BUILD_DIR")) + "/game");
         FindTweakVariable("sound/buffer_size")
             ->SetFromTexts(0, "735", "735", true); // one block for each step
-        setenv("SDL_AUDIODRIVER", "dummy", 1);     // also where there are loudspeakers, or none
+        setenv("SDL_AUDIODRIVER", "dummy", 1);     // whether there are loudspeakers or not
         StartSound();
         platform::CloseSoundDevice();
         EndStreams();
@@ -36,7 +36,7 @@ protected:
         EndSound();
     }
 
-    /// So many steps of the game with what is heard of them: left and right by turns.
+    /// Runs `steps` steps of the game and returns what is heard: left and right in turn.
     std::vector<float> Hear(int steps, const SoundScene& scene = {})
     {
         const size_t stepSize = 2 * size_t(OutputFormat().frames);

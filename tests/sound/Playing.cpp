@@ -269,7 +269,7 @@ TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
     EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"My music"});
     std::strcpy(settings.soundtrack, "My music");
     for (const int pieces :
-         {1, 1, 3, 3}) // ends the round that other picks, which share this memory, have begun
+         {1, 1, 3, 3}) // ends the round that other picks have begun: all share one memory
         ShuffleNext(pieces);
     for (int round = 0; round < 3; ++round)
     {

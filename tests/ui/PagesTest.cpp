@@ -1,5 +1,5 @@
-// Every kind of page, steered through the real event queue: with the keyboard alone, with a pad, and with two players who
-// want different things.
+// Every kind of page, operated through the real event queue: with the keyboard alone, with a pad, and with two players
+// who want different things.
 
 #include "Hands.h"
 #include "UiPictureTest.h"

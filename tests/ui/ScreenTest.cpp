@@ -1,4 +1,4 @@
-// Pages steered by two players: layers, fades, history, and who is heard.
+// Pages operated by two players: layers, fades, history, and who is heard.
 
 #include "core/GameState.h"
 #include "core/Heap.h"
@@ -93,12 +93,12 @@ TEST_F(ScreenTest, PagesFadeAndAreHeardOnlyWhenTheyAreThere)
     Press(ButtonSelect);
     EXPECT_EQ(TakeLog(), "a? ");
 
-    // A page that is closed while it comes was there for a moment.
+    // A page that is replaced while it fades in was open for a moment.
     GoToScreen(Make("b", 2, 8));
     GoToScreen(Make("c"));
     EXPECT_EQ(TakeLog(), "a- b+ ax b! b- c+ c! ");
 
-    // Who refuses to be replaced goes at once.
+    // A page that refuses to be replaced goes at once.
     const auto stubborn = Make("d", 4, 8);
     stubborn->replaceable = false;
     GoToScreen(stubborn);

@@ -62,7 +62,7 @@ struct Film
     int pierced = 0;     ///< the eye went through a wall
     float lowest = 1e9f; ///< the eye above the ground, metres
     float longestStep = 0,
-          widestTurn = 0; ///< between two ticks of one shot: metres beyond the bike's way, and radians
+          widestTurn = 0; ///< between two ticks of one shot: metres more than the bike moved, and radians
     int shortestShot = 1 << 30, shot = 0; ///< ticks
 
     void Note(const Camera& camera, const Camera& before)
@@ -165,7 +165,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
     }
 }
 
-/// Ten seconds before the start everybody sees his own bike, from one place after the other.
+/// Ten seconds before the start everybody sees his own bike, from one place after another.
 TEST_F(Cameras, TheGridIsShownBeforeTheStart)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
@@ -223,7 +223,7 @@ TEST_F(Cameras, KeysFlyTheFreeCamera)
     EXPECT_FALSE(cameraSettings.debug.isFree) << "any other view switches it off";
 }
 
-/// Whoever stands up again with the back to a wall must see more than his own back.
+/// Whoever stands up again with his back to a wall must see more than his own back.
 TEST_F(Cameras, WallsLeaveRoomBehindABike)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
@@ -459,7 +459,7 @@ TEST_F(Cameras, WhoeverWatchesThoseWhoFinishedChoosesTheView)
     EXPECT_EQ(cameras[0].target, own);
 }
 
-/// The computer, which rides on for a player, falls too. A fall over the line ends as well.
+/// The computer, which rides on for a player, falls too. A fall across the line comes to an end as well.
 TEST_F(Cameras, FallsBehindTheFinishAreFilmedFromTheRoad)
 {
     StartRace("lemans_2004", 3, 1);

@@ -355,7 +355,7 @@ TEST_F(RaceBikes, NamesStandWhileRidersRide)
     PrintTextHook = nullptr;
 }
 
-/// What lies there was laid later, or leads to where somebody was before.
+/// Marks that are there were left later, or lead to where a bike was before.
 TEST_F(RaceBikes, AReplayFindsTheRoadClean)
 {
     Race& race = Start();

@@ -111,7 +111,7 @@ static double Strength(std::span<const float> heard, double hertz)
     return std::norm(sum);
 }
 
-// Every recording holds so many frames for a cycle of its engine (assets/sounds/README.md).
+// Every recording holds this many frames for a cycle of its engine (tools/sounds/EngineFiles.h).
 TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
 {
     constexpr double framesOfCycle = 1500;
@@ -175,7 +175,7 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
         {
             camera.forward = bike.pose.heading;
             camera.position = bike.pose.position + bike.Side() * metresLeft;
-            camera.position.y = bike.pose.position.y; // also while it leans
+            camera.position.y = bike.pose.position.y; // even while it leans
             heard = Listen();
         }
         return heard;

@@ -126,7 +126,7 @@ TEST_F(DrawnTracks, TheSkyIsOvercastWithAnyDetails)
         }
 }
 
-/// Also where nothing is mirrored in it: for those who share a screen, and with the lowest details.
+/// Even where nothing is mirrored in it: for those who share a screen, and with the lowest details.
 TEST_F(DrawnTracks, TheSeaIsBlueAndAsBrightAsTheDay)
 {
     for (const int layers : {1, 4})

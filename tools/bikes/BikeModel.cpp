@@ -11,7 +11,7 @@
 
 // Light and shade
 
-/// Everything that takes light from other things: the sculpted surface without glass, and the rest.
+/// Everything that keeps light from other things: the sculpted surface without glass, and the rest.
 static Polygons CollectThings(const Polygons& sculpted, const MeshModel& others, const BikeParts& parts)
 {
     Polygons things;
@@ -40,7 +40,7 @@ static Polygons CollectThings(const Polygons& sculpted, const MeshModel& others,
     return things;
 }
 
-/// The same for covers and hoses behind a fairing. Whatever the game moves may show all of itself one day.
+/// The same for covers and hoses behind a fairing. Not for what the game moves: that may show any side at some time.
 static void DropHidden(MeshPiece& piece, const Daylight& daylight)
 {
     std::vector<char> seen(piece.corners.size() / 3);
@@ -61,8 +61,8 @@ static void DropHidden(MeshPiece& piece, const Daylight& daylight)
     piece.corners = std::move(kept);
 }
 
-/// A wheel takes its shade with it as it turns, so nothing may cast any that doesn't turn: it hangs alone, far from the
-/// road.
+/// A wheel takes its shade with it as it turns, so nothing that doesn't turn may cast any on it: wheels are shaded
+/// alone, far above the road.
 constexpr Vector3 aloft{0, 10, 0};
 
 static bool IsWheel(const MeshPiece& piece)
@@ -176,7 +176,7 @@ static LevelMesh MakeNearLevel(const BikeFile& bike, const BikeParts& parts, siz
     return model;
 }
 
-/// Takes those parts out that somebody wants.
+/// Takes out the wanted parts.
 template <class Wanted>
 static BikeParts Take(BikeParts& parts, Wanted wanted)
 {
@@ -188,7 +188,7 @@ static BikeParts Take(BikeParts& parts, Wanted wanted)
     return taken;
 }
 
-/// What the game turns or lights up stays what it is on all levels.
+/// What the game turns or lights up stays a part of its own on all levels.
 constexpr auto isAlone = [](const auto& part)
 {
     return part.group == FrontWheel || part.group == RearWheel || part.group == Headlight ||
@@ -236,7 +236,7 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
     return model;
 }
 
-/// Far away the game draws only the body and what is alone, so one form stands for all the rest.
+/// Far away the game draws only the body and what stays a part of its own, so one form stands for all the rest.
 static LevelMesh MakeFarLevel(const BikeFile& bike)
 {
     BikeParts parts = MakeBikeParts(bike);

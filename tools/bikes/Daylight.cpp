@@ -52,7 +52,7 @@ bool Daylight::IsFree(const Vector3& from, const Vector3& way, float reach) cons
     return free;
 }
 
-/// Evenly over the half sphere above a surface, more of them where they count more. The i-th of `count`.
+/// The i-th of `count` rays, spread over the half sphere above a surface, more of them where they count more.
 static Vector3 RayOf(int i, int count, const Vector3& normal)
 {
     uint32_t bits = uint32_t(i);
@@ -91,7 +91,7 @@ bool Daylight::IsSeen(const Vector3& a, const Vector3& b, const Vector3& c) cons
 {
     const Vector3 u = b - a, v = c - a, normal = Vec3Normalise(Cross(u, v));
     constexpr int rays = 40;
-    constexpr float grid = 0.03f; // metres; who sees less than this of a triangle won't miss it
+    constexpr float grid = 0.03f; // metres; if less than this of a triangle shows, nobody misses it
     const int steps =
         std::clamp(int(std::max({Vec3Length(u), Vec3Length(v), Vec3Length(c - b)}) / grid) + 1, 2, 10);
     for (int i = 0; i < steps; ++i)
@@ -115,7 +115,7 @@ Polygons DropHidden(const Polygons& surface, const Daylight& daylight)
                const auto& [a, b, c] = surface.triangles[t];
                seen[t] = daylight.IsSeen(surface.points[a], surface.points[b], surface.points[c]);
            });
-    // One that lies between others that are seen would leave a hole, and bright things behind it glitter through.
+    // Without the hidden triangles between visible ones there would be holes, and bright things would glitter through.
     std::vector<char> isSeen(surface.points.size());
     for (size_t t = 0; t < seen.size(); ++t)
         for (const uint32_t corner : surface.triangles[t])

@@ -18,7 +18,7 @@ public:
     bool IsFree(const Vector3& from, const Vector3& way, float reach) const;
 
 private:
-    /// The way to the nearest hit, at most `reach`.
+    /// The distance to the nearest hit, at most `reach`.
     float Hit(const Vector3& from, const Vector3& way, float reach) const;
 
     RayTree tree;

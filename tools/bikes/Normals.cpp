@@ -28,7 +28,7 @@ static bool IsEdge(const Solid& solid, const Vector3& middle, const Vector3& one
 
 namespace
 {
-/// Numbers that were joined answer with the same one.
+/// Numbers in groups: all that were joined find the same one.
 class Groups
 {
 public:

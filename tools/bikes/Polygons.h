@@ -26,5 +26,5 @@ struct Polygons
 /// half of something symmetrical, open along the middle.
 Polygons Polygonise(const Solid& solid, const Box3& box, float cell);
 
-/// Out of the surface at a point.
+/// The direction that leads out of the surface at a point.
 Vector3 NormalAt(const Solid& solid, const Vector3& point, float step = 0.001f);

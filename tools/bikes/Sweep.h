@@ -14,8 +14,8 @@ struct SweepPoint
 class Sweep
 {
 public:
-    /// A beam has a rectangular section, upright as far as the line lets it, with corners as round as that many
-    /// metres. Without them it is a pipe.
+    /// A beam has a rectangular section, upright as far as the line lets it, with corners of radius `round`, in metres.
+    /// With 0 it is a pipe.
     explicit Sweep(const std::vector<SweepPoint>& points, float round = 0);
 
     /// Negative inside.

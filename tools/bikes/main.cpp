@@ -1,6 +1,6 @@
 // Links: common render
-// Builds the game's bikes out of what assets/bikes describes. A PICTURE is an opaque texture file, as
-// tools/pictures draws it.
+// Builds the game's bikes from their descriptions in assets/bikes. A PICTURE is an opaque texture file, as
+// tools/pictures draws them.
 //
 //     bikes mesh BIKE PICTURE TARGET [CUSTOM]   writes TARGET.mesh, .bounds and .pivots; CUSTOM is the same
 //                                               bike for players to paint, with the maps for their logos

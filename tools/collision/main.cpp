@@ -5,7 +5,7 @@
 //     collision ground SOURCE FILE.collision
 //
 // SOURCE is a Wavefront OBJ file; faces look to the side from which their corners run counter-clockwise. A
-// material is a surface of the physics, followed by a bump profile where it has not the usual one:
+// material is a surface of the physics, followed by a bump profile unless it has the usual one:
 //
 //     usemtl Grass
 //     usemtl Concrete Kerb
@@ -20,12 +20,12 @@
 //
 //     cone 12.5 0 80  45
 //
-// Where a folder "instances" lies beside SOURCE's own, it must have the shape of each type.
+// When there is a folder "instances" beside SOURCE's own, it must have the shape of each type.
 //
 //     collision spheres SOURCE FILE
 //
-// One sphere to a line, centre and radius, for a ".world" or ".notworld" file; with the number of a bone
-// behind them, for an ".animcoll" file.
+// One sphere to a line, centre and radius, for a ".world" or ".notworld" file; followed by the number of a bone, for an
+// ".animcoll" file.
 //
 // One call may make several: the words repeat.
 
@@ -141,7 +141,7 @@ private:
         triangles.push_back({{a, b, c}, material, bump});
     }
 
-    /// What an OBJ file may hold besides.
+    /// What else an OBJ file may hold; it has no effect.
     static constexpr const char* unused[] = {"vn", "vt", "vp", "o", "g", "s", "l", "mtllib"};
 
     SourceLines source;

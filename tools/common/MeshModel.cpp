@@ -33,7 +33,7 @@ void MeshPiece::AddQuad(const MeshVertex& a, const MeshVertex& b, const MeshVert
     corners.insert(corners.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
 }
 
-/// Out of the side from which the corners go clockwise, as long as the triangle is large.
+/// Points out of the side from which the corners run clockwise; the larger the triangle, the longer.
 static Vector3 FrontOf(const Vector3& a, const Vector3& b, const Vector3& c)
 {
     return Cross(c - a, b - a);
@@ -148,7 +148,7 @@ struct Part
     std::map<int, std::array<std::vector<Record>, 3>> chunks;
 };
 
-/// Vertices of one make-up with the triangles between them. Equal vertices are stored once.
+/// Vertices of one layout with the triangles between them. Equal vertices are stored once.
 struct Buffer
 {
     uint32_t partFlags = 0, stageBytes = 0;

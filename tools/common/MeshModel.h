@@ -58,11 +58,11 @@ struct MeshPiece
 
     uint32_t AddVertex(const MeshVertex& vertex);
     void AddTriangle(const MeshVertex& a, const MeshVertex& b, const MeshVertex& c);
-    /// The corners go round.
+    /// The corners in order, either way round.
     void AddQuad(const MeshVertex& a, const MeshVertex& b, const MeshVertex& c, const MeshVertex& d);
 
-    /// Normals out of the triangles, whose corners then go clockwise as seen from the front. Vertices at one
-    /// place share theirs up to an angle between their faces, in radians.
+    /// Normals from the triangles, whose corners then go clockwise as seen from the front. Vertices at one place share
+    /// theirs up to an angle between their faces, in radians.
     void SmoothNormals(float crease);
     /// Tangents along the first layer's u.
     void FindTangents();
@@ -75,7 +75,7 @@ struct MeshModel
     std::deque<MeshPiece> pieces;
     int groupCount = 1; ///< at least; a group may be empty
 
-    /// The number that layers name the texture file by.
+    /// The number by which layers refer to the texture file.
     int AddTexture(std::vector<std::byte> file);
     MeshPiece& AddPiece(const MeshMaterial& material, int group = 0, int sector = 0, int level = 0);
 };

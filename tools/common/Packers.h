@@ -15,6 +15,6 @@ struct ArchiveMember
     PackMethod method = PackMethod::Stored;
     bool byName = false; ///< stands in the table of names, not in that of hashes
 };
-/// Throws when two names have one hash: the game could not tell the members apart.
+/// Throws when two names have the same hash: the game could not tell the members apart.
 std::vector<std::byte> WriteArchive(std::vector<ArchiveMember> members,
                                     PackMethod bodyMethod = PackMethod::Stored);

@@ -1,5 +1,5 @@
 #pragma once
-// What other tools have made. A file that can't be read throws its name.
+// Reads what other tools have made. Throws the name of a file that can't be read.
 
 #include "render/Image.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// Texts that a person edits, one statement to a line. '#' begins a comment, "words in quotes" are one.
-// What is wrong with them is told with file and line.
+// Texts that a person edits, one statement to a line. '#' begins a comment, "words in quotes" count as one. Mistakes
+// are reported with file and line.
 //
 //     SourceLines source("ground.txt");
 //     while (source.NextLine())

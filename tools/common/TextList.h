@@ -1,5 +1,5 @@
 #pragma once
-// The lists in assets/texts/. Each line is the number or the name of a text, and the text behind it; '#' starts a
+// The lists in assets/texts/. Each line is the number or the name of a text, then the text itself; '#' starts a
 // comment, "\n" starts a new line. The program asks for texts by number, data scripts by name.
 
 #include <cstdio>
@@ -53,7 +53,7 @@ inline TextList ReadTextList(const std::filesystem::path& path)
     return list;
 }
 
-/// All texts of a language out of assets/texts/, those that it lacks in English.
+/// All texts of a language from assets/texts/, those that it lacks in English.
 inline TextList ReadTexts(const std::filesystem::path& folder, const std::string& language)
 {
     TextList texts = ReadTextList(folder / (language + ".txt"));

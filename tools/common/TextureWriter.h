@@ -16,7 +16,7 @@ struct TextureOptions
     TEXTURE_TYPE type = TEX_DXT1;
     uint32_t flags = TextureWrapU | TextureWrapV; ///< TextureFlag; what follows sets its own
     int levels = 0;                               ///< 0: down to a single pixel
-    float generatedScale = 0;                     ///< above 0: coordinates come from the place seen
+    float generatedScale = 0;                     ///< above 0: coordinates come from the place in the world
     float scrollU = 0, scrollV = 0;               ///< textures per second
     std::shared_ptr<ImagePalette> palette{};      ///< TEX_PAL only
 };
@@ -26,15 +26,15 @@ Image HalveImage(const Image& picture);
 
 /// A file with all the smaller levels made from one picture, whose sides are powers of two.
 std::vector<std::byte> MakeTextureFile(const Image& picture, const TextureOptions& options);
-/// The same out of six faces: +x, -x, +y, -y, +z, -z.
+/// The same from six faces: +x, -x, +y, -y, +z, -z.
 std::vector<std::byte> MakeCubeTextureFile(std::span<const Image, 6> faces, const TextureOptions& options);
 
 /// An atlas file around a texture file.
 std::vector<std::byte> MakeAtlasFile(std::span<const std::byte> texture, std::span<const AtlasFrame> frames);
 
-/// A file of textures one behind the other, as tracks have them.
+/// A file of textures one after the other, as tracks have them.
 std::vector<std::byte> MakeTexturePack(std::span<const std::vector<std::byte>> textures);
 
-/// A source picture (render/SourceTexture.h) out of its levels as they are stored, the largest first.
+/// A source picture (render/SourceTexture.h) from its levels as they are stored, the largest first.
 std::vector<std::byte> MakeSourceTexture(int width, int height,
                                          std::span<const std::vector<std::byte>> levels);

@@ -24,5 +24,5 @@ private:
     void Encode(bool last);
 
     std::unique_ptr<Encoder> encoder;
-    bool pending = false; ///< a picture waits for the one behind it: the last one is marked
+    bool pending = false; ///< a picture waits for the next one: the last one must be marked
 };

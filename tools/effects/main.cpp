@@ -16,7 +16,7 @@
 
 namespace fs = std::filesystem;
 
-/// The words behind the name: what they mean, and where their number goes.
+/// A word that may follow the name, and where its number goes.
 template <class Source>
 struct Word
 {
@@ -68,7 +68,7 @@ static void MakeSea(SourceLines& lines, const fs::path& data)
         Save(data / "misc/water/bumps" / (std::to_string(i) + ".bum"), frames[i]);
 }
 
-/// How much water mirrors, from a look along the surface to one straight down, and what.
+/// How much water mirrors, from a look along the surface to one straight down, and what it mirrors.
 static void MakeMirror(const fs::path& data)
 {
     constexpr int width = 256;

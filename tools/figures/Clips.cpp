@@ -19,7 +19,7 @@ struct Key
     float time = 0; ///< seconds
 };
 
-/// The words behind a clip's name.
+/// The words after a clip's name.
 class Way
 {
 public:
@@ -153,8 +153,8 @@ ClipFrame MakeFrame(const Bones& bones, const Posture& posture)
     return frame;
 }
 
-/// Moves a frame away from another so far that it is where it was when the game pulls at it from both: by a tenth of
-/// the lean towards this one in every tick, and by 0.035 towards the other.
+/// Moves a frame away from another, so that the pose ends up where the frame was although the game pulls towards both:
+/// by a tenth of the lean towards this one in every tick, and by 0.035 towards the other.
 static void Exaggerate(ClipFrame& frame, const ClipFrame& other, float lean)
 {
     const float here = std::max(lean, 0.01f) * 0.1f, there = 0.035f;

@@ -187,7 +187,7 @@ static auto Blend(const Poses::Mix& mix, Value value)
     return sum;
 }
 
-/// Rotations near the second one, which has the largest share of what counts.
+/// A mean of rotations that are near one another. The one with the larger of the two middle shares sets their signs.
 template <class Value>
 static Matrix3 BlendRotation(const Poses::Mix& mix, Value value)
 {
@@ -307,7 +307,7 @@ void Poses::PlaceArm(const Mix& mix, int side, Posture& posture) const
             Vec3Length(from) < fromFace) // round the helmet, not through it
             wrist = face + Vec3Normalise(from) * fromFace;
 
-        // The collar bone goes along a little.
+        // The collar bone moves along a little.
         const Vector3 towards = Vec3Normalise(
             (wrist - Vec3TransformByMatrix(bones[size_t(arm)].joint, chest)) * Transpose(chest.rotation));
         const Matrix3 shrug =
@@ -326,7 +326,7 @@ void Poses::PlaceArm(const Mix& mix, int side, Posture& posture) const
                                          ? gripping
                                          : RotationFromAxisAngle(along, hold.first * degree) * lower;
                           });
-        // The forearm twists with the hand, or the wrist would wring.
+        // The forearm twists with the hand, or the wrist would be wrung.
         const Vector3 way = along * lower;
         const Vector3 thumb = Vec3Normalise(Without(folds * turned, way)), now = folds * lower;
         const float twist = std::atan2(Dot(Cross(now, thumb), way), Dot(now, thumb));

@@ -6,7 +6,7 @@
 //                                             where tools/pictures has put it.
 //     figures portraits SOURCE LIST DATA      portraits of the riders of a list in assets/outfits/
 //
-// Numbers that a person sets are in the sources; what they mean is told in Bones.h, Body.h, Pose.h and Clips.h.
+// Numbers that a person sets are in the sources; they are explained in Bones.h, Body.h, Pose.h and Clips.h.
 
 #include "Clips.h"
 #include "FigureFiles.h"
@@ -52,7 +52,7 @@ public:
     }
 
     void Save(const fs::path& folder) const;
-    /// As close as can be, in a pose.
+    /// In the finest detail, in a pose.
     MeshModel Stand(const char* pose) const
     {
         const Posture posture = poses.Place(poses.Find(pose));
@@ -62,7 +62,7 @@ public:
 private:
     /// With a posture it is fixed in that.
     MeshModel Dress(const Detail& detail, const Posture* posture = nullptr) const;
-    /// With so many triangles, about.
+    /// With about that many triangles.
     MeshModel Shadow(size_t triangles, bool isVolume) const;
 
     Body body, gloves, shell, glass, polish;

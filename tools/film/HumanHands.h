@@ -1,7 +1,7 @@
 #pragma once
 // Hold a bike's controls as people do: they see a fifth of a second late, steer for where the road is in a second or two
-// and around the walls on the way, misjudge bends and dare a share of what the bike can. Whether they get around without
-// falls, and against whom they win, says how hard the game is.
+// and around the walls on the way, misjudge bends and dare only a share of what the bike can do. Whether they get
+// around without falls, and against whom they win, says how hard the game is.
 
 #include "race/Race.h"
 
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    /// Between the middle of the road and the fastest way.
+    /// Between the middle of the road and the racing line.
     static Vector3 Way(const Track& track, int point)
     {
         const TrackSplinePoint& at = track.points[size_t(track.PointAt(point))];
@@ -56,14 +56,14 @@ private:
     static float Course(const Vector3& way) { return std::atan2(way.z, way.x); }
     static float Turn(float from, float to) { return std::remainder(to - from, 2 * pi); }
 
-    /// How tight a bow leads along a course and through a place `way` from here: 1 / metres, to the right.
+    /// The bend of an arc that starts on a course and passes through a place `way` from here: 1 / metres, to the right.
     static float Bow(float course, const Vector3& way)
     {
         const float aside = std::sin(std::clamp(Turn(course, Course(way)), -pi / 2, pi / 2));
         return 2 * aside / std::max(Vec3Length(way), 5.0f);
     }
 
-    /// The bow to where the road is after `way` metres, or `passing` to the right of that. It stays on road and kerbs.
+    /// The arc to where the road is after `way` metres, or `passing` to the right of that. It stays on road and kerbs.
     float FindBow(const RaceBike& bike, const Vector3& from, float course, float way, float passing) const
     {
         const Track& track = bike.race.track;
@@ -84,7 +84,7 @@ private:
         return std::clamp(Bow(course, Way(track, point) + aside * passing - from), left, right);
     }
 
-    /// With which he can still brake for every bend in sight.
+    /// The speed at which he can still brake for every bend in sight.
     float SafeSpeed(const RaceBike& bike, float speed, float grip) const
     {
         const Track& track = bike.race.track;
@@ -106,7 +106,7 @@ private:
         return isLost ? 20 : isOnGrass ? std::min(safe, 25.0f) : safe;
     }
 
-    /// Who is close ahead: how fast one can ride behind him, and how far aside one gets past.
+    /// Who is close ahead: how fast one can ride behind him, and how far aside one must go to get past.
     struct Leader
     {
         float mostSpeed = 200;
@@ -139,7 +139,7 @@ private:
             error = 0.14f * normal(chance);
         tremble = 0.97f * tremble + 0.012f * normal(chance);
 
-        // He steers from where he will be when the bike answers.
+        // He steers from where he will be when the bike responds.
         constexpr float answer = 0.5f, sight = 1.05f; // seconds
         const float halfway = now + turning * answer / 2, then = now + turning * answer;
         const Vector3 from =

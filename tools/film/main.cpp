@@ -10,12 +10,12 @@
 //     race, menu                waits until a race runs, or the menus
 //     press KEY                 Return, Escape, Up, A ... as SDL names them; "_" stands for a space
 //     hold KEY, release KEY
-//     pads COUNT                plugs in so many controllers, numbered from 0
+//     pads COUNT                plugs in that many controllers, numbered from 0
 //     unplug NUMBER             takes a controller away
 //     pad NUMBER BUTTON         presses a, b, x, y, dpup, dpdown, dpleft or dpright
-//     mouse X Y                 moves it by so many pixels; it steers once "Configure Controllers" has given it to a player
+//     mouse X Y                 moves it by X, Y pixels; it steers once "Configure Controllers" has given it to a player
 //     click NUMBER              presses its left (1), middle or right (3) button
-//     players COUNT             before the race: so many share the screen
+//     players COUNT             before the race: that many share the screen
 //     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
 //     ride                      from now on computer riders have the players' controls
 //     keys                      from now on a beginner rides for the first player, with the arrow keys
@@ -25,16 +25,16 @@
 //     fall MODE                 waits until somebody falls, and watches him
 //     crash PLACE MODE          whoever is at this place falls in his next fast corner, and is watched
 //     live                      from now on a second takes a second, as another machine expects
-//     tell NAME, hear NAME      two films into one folder meet there: the second waits for the first
-//     every STEPS               draws a frame every so many steps; 6 unless it is said
+//     tell NAME, hear NAME      two films into one folder can meet: "hear" waits until the other one tells
+//     every STEPS               draws a frame every STEPS steps; 6 by default
 //     set KEY VALUE             one of the game's settings, at this moment
-//     language NAME             what is opened from now on speaks it
+//     language NAME             pages opened from now on speak it
 //     screen WIDTH HEIGHT       the size of the pictures from now on
 //     type TEXT
-//     time COUNT                prints what the frame of this moment costs the processor, and what of it the game's own
-//                               thread: the least of COUNT draws
+//     time COUNT                prints the processor time of the present frame, and how much of it the game's own
+//                               thread takes: the least of COUNT draws
 //     picture NAME              saves FOLDER/NAME.png
-//     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, so many steps apart
+//     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, STEPS apart
 //     sound NAME                saves what is heard from here on as FOLDER/NAME.wav
 //
 // "#" and what follows it on its line is a comment.
@@ -88,7 +88,7 @@ static void Draw()
     BeginRenderFrame(true);
 }
 
-static bool isLive = false; ///< else as fast as it goes
+static bool isLive = false; ///< else as fast as it can
 
 static bool ridesForPlayer = false;
 static StateFunction updateMode = nullptr;
@@ -167,14 +167,14 @@ static void Step(int count = 1)
         if (isLive)
         {
             platform::SleepUntil(now);
-            now = platform::Ticks(); // a slow machine leaves out steps, as for a player
+            now = platform::Ticks(); // a slow machine skips steps, as for a player
         }
         if (ridesForPlayer && CurrentUpdate != UpdateWithRider && GetGameStateFlags() & InRace)
             updateMode = std::exchange(CurrentUpdate, UpdateWithRider);
         if (const RaceBike* const bike = FirstPlayer(); bike && beginner)
             HoldKeys(beginner->Ride(*bike));
         if (GetGameStateFlags() &
-            InLoading) // the schedule begins anew by the machine's clock, which isn't ours
+            InLoading) // the schedule starts over by the machine's clock, which isn't ours
             RestartFrameSchedule(now - platform::TicksPerSecond / 60);
         RunDueSteps(now);
         recorder.Add();

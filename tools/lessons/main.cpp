@@ -3,8 +3,8 @@
 //
 //     lessons SOURCES DATA      NAME.lesson gives DATA/tracks/TRACK/tutorial/NAME/, NAME.challenge DATA/challenges/NAME/
 //
-// Places are metres along the road of the track that the first line names, whose files already lie in DATA.
-// assets/race/README.md has the words.
+// Places are metres along the road of the track that the first line names, whose files are already in DATA.
+// assets/race/README.md explains the words.
 
 #include "common/ByteWriter.h"
 #include "common/Save.h"
@@ -56,7 +56,7 @@ static void PutText(ByteWriter& file, const std::string& text)
     file.Put(std::as_bytes(std::span(text.c_str(), text.size() + 1)));
 }
 
-/// "from 400 to 415 wide 8 right 2": a piece of the road, its whole width and a little more where nothing else is said.
+/// "from 400 to 415 wide 8 right 2": a piece of the road, its whole width and a little more unless it says otherwise.
 struct Piece
 {
     Piece(SourceLines& lines, const Road& road)
@@ -142,7 +142,7 @@ private:
         }
         else if (word == "stop")
         {
-            // Each one names the next; behind the last there is none.
+            // Each one names the next; after the last there is none.
             ++stopCount;
             AddBox(Brake, Piece(lines, road), firstStop + stopCount, stopCount - 1,
                    firstStop + stopCount + 1);

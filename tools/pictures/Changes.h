@@ -1,5 +1,5 @@
 #pragma once
-// Files that are written only when they change, so that the build doesn't make anew what is made of them.
+// Files that are written only when they change, so that the build doesn't remake what is made from them.
 
 #include "common/ReadFiles.h"
 #include "common/Save.h"

@@ -172,7 +172,7 @@ static std::string Attribute(const DrawingFile& file, const XmlElement& element,
     return text ? FillInVariables(*text, file.style, variables) : "";
 }
 
-/// What drawing programs note for themselves, such as inkscape:label.
+/// What drawing programs store for themselves, such as inkscape:label.
 static bool IsPrivate(const std::string& name)
 {
     return name.find(':') != std::string::npos || name.starts_with('-');

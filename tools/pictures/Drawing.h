@@ -1,6 +1,6 @@
 #pragma once
 // Vector drawings: the part of SVG that our pictures need, so that any browser or drawing program shows and
-// edits them. What is not in that part stops the work instead of being left out.
+// edits them. Anything else in a drawing stops the work instead of being ignored.
 //
 //     shapes   path rect circle ellipse line polyline polygon text
 //     photos   image, a PNG file of the folder of photographs, in its own proportions
@@ -8,7 +8,7 @@
 //              switch, which draws the first of its children whose systemLanguage fits, or that has none
 //     paints   colours, var(--NAME) of a style sheet or a style around, linearGradient radialGradient pattern
 //     words    <text data-word="NAME">SAMPLE</text> says what the variable --NAME holds, if there is one, squeezed into
-//              the room of the sample
+//              the space of the sample
 //     effects  opacity, mix-blend-mode, filter (Effects.h)
 
 #include "Canvas.h"

@@ -35,7 +35,7 @@ static void BlurLine(std::vector<Paint>& line, std::vector<Paint>& result, doubl
 {
     const int count = int(line.size()), whole = int(radius);
     const float edge = float(radius - whole), scale = float(1 / (2 * radius + 1));
-    // What runs off the picture goes on as it is at the edge.
+    // Beyond the picture its edge repeats.
     const auto at = [&](int i) { return line[size_t(std::clamp(i, 0, count - 1))]; };
     Paint sum;
     for (int i = -whole; i <= whole; ++i)
@@ -48,7 +48,7 @@ static void BlurLine(std::vector<Paint>& line, std::vector<Paint>& result, doubl
     line.swap(result);
 }
 
-/// Three means in a row come close to a bell.
+/// Three means in a row come close to a bell curve.
 static void Blur(Canvas& canvas, double deviation, bool vertical)
 {
     if (deviation <= 0)

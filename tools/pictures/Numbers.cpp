@@ -30,7 +30,7 @@ public:
         at = end;
         return value;
     }
-    /// Flags may stand without anything between them.
+    /// Flags may follow each other with nothing between them.
     bool Flag()
     {
         if (AtEnd() || (*at != '0' && *at != '1'))

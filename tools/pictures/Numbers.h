@@ -1,5 +1,5 @@
 #pragma once
-// The numbers, colours, paths and transforms that stand in a drawing's attributes. What makes no sense throws
+// The numbers, colours, paths and transforms in a drawing's attributes. What makes no sense throws
 // std::invalid_argument with the reason.
 
 #include "Canvas.h"

@@ -73,7 +73,7 @@ public:
     void Append(const Path& other, const Matrix& matrix);
     Box Bounds() const;
 
-    /// As straight pieces that leave the curves by no more than `tolerance`.
+    /// As straight pieces that stray from the curves by no more than `tolerance`.
     std::vector<Polyline> Flatten(double tolerance) const;
 
 private:
@@ -110,7 +110,7 @@ struct StrokeStyle
     double dashOffset = 0;
 };
 
-/// The area of a pen's line, as convex pieces of one direction of turning.
+/// The area of a pen's line, as convex pieces that all turn the same way.
 std::vector<Polyline> StrokeLines(const std::vector<Polyline>& lines, const StrokeStyle& style,
                                   double tolerance);
 

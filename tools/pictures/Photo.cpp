@@ -25,7 +25,7 @@ Canvas ReadPhoto(const std::filesystem::path& path)
     return photo;
 }
 
-/// Between the four pixels around a place.
+/// Mixed from the four pixels around a place.
 static Paint PaintBetween(const Canvas& photo, const Point& place)
 {
     const double x = std::clamp(place.x - 0.5, 0.0, photo.width - 1.0),

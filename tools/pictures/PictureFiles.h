@@ -1,5 +1,5 @@
 #pragma once
-// Texture files out of drawings. The name of a drawing says what becomes of it:
+// Makes texture files from drawings. The name of a drawing says what becomes of it:
 //
 //     NAME.svg          NAME.tex, as large as the drawing says
 //     NAME.ENDING.svg   the same as NAME.ENDING

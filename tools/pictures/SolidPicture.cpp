@@ -11,7 +11,7 @@
 
 // All lengths are fractions of the drawing's height.
 constexpr double thickness = 0.07;  ///< of the first shape, from its middle
-constexpr double standsOut = 0.003; ///< each further shape; high sides would hide letters seen aslant
+constexpr double standsOut = 0.003; ///< each further shape; high sides would hide letters seen at an angle
 constexpr double edge = 0.03;       ///< radius of the rounded edges
 constexpr int edgeSteps = 3;
 constexpr float sharpCorner = 0.7f; ///< radians between two faces that do not flow into each other

@@ -29,7 +29,7 @@ Properties ReadProperties(const std::string& text, const std::filesystem::path& 
     return properties;
 }
 
-/// Blanks, so that lines keep their numbers.
+/// Puts blanks in their place, so that lines keep their numbers.
 static void EraseComments(std::string& text)
 {
     for (size_t start = text.find("/*"); start != std::string::npos; start = text.find("/*", start))

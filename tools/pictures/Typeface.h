@@ -1,5 +1,5 @@
 #pragma once
-// Letters as outlines, out of one or more font files that together make up a typeface.
+// Letters as outlines, from one or more font files that together make up a typeface.
 
 #include "Path.h"
 

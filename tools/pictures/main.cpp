@@ -56,7 +56,7 @@ int main(int argc, char** argv)
         std::cerr << "pictures SOURCE TARGET [DONE [PHOTOS]]\n";
         return 2;
     }
-    // Each layer of a drawing needs much memory for a moment. To get it anew from the system takes longer than to paint.
+    // A layer briefly needs a lot of memory. Getting that from the system each time takes longer than painting.
     mallopt(M_MMAP_MAX, 0);
     mallopt(M_TRIM_THRESHOLD, -1);
     const fs::path source = argv[1], target = argv[2], photos = argc > 4 ? argv[4] : "";

@@ -1,7 +1,7 @@
 // Links: common render
-// Gives a bike another livery, as the second rider of a team has one with another number:
+// Gives a bike another livery, as for the second rider of a team, whose bike has another number:
 //
-//     repaint BIKE PICTURE TARGET      writes TARGET.mesh out of BIKE.mesh, and copies .bounds and .pivots
+//     repaint BIKE PICTURE TARGET      writes TARGET.mesh from BIKE.mesh, and copies .bounds and .pivots
 //
 // The livery is the first texture of the mesh, and its only one.
 

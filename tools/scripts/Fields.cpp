@@ -193,7 +193,7 @@ private:
             Note(script, key, name, "there is no " + std::string(kind) + " \"" + name + "\"");
     }
 
-    /// The line of a word behind that of its record, or the record's own when the word was worked out.
+    /// The line of a word after that of its record, or the record's own when the script computes the word.
     static int FindLine(const std::string& text, const std::string& key, const std::string& word)
     {
         const auto find = [&](const std::string& wanted, size_t from)

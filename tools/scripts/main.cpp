@@ -27,7 +27,7 @@ static std::string ReadFile(const fs::path& path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-/// The named texts as a Lua table, on one line, so that a source behind it keeps its line numbers.
+/// The named texts as a Lua table, on one line, so that the source after it keeps its line numbers.
 static std::string MakeTextTable(const TextList& texts)
 {
     std::string table = "local text = {";

@@ -39,7 +39,7 @@ static bool FindRange(const TweakVariable& setting, std::pair<float, float>& ran
     return variable;
 }
 
-/// Whether the game would move a number into the setting's range. One that says its own, "8 (0, 20)", may hold it.
+/// Whether the game would take a value as it is, within the setting's range. "8 (0, 20)" brings a range of its own.
 static bool IsInRange(const TweakVariable& variable, const std::string& value)
 {
     std::pair<float, float> range;

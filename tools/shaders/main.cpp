@@ -25,7 +25,7 @@
 
 namespace fs = std::filesystem;
 
-/// Those read so far. Drivers tell lines by their numbers only, so each source has a range of its own.
+/// Those read so far. Drivers report lines by their numbers only, so each source has a range of its own.
 static std::vector<fs::path> sourceFiles;
 constexpr size_t linesOfSource = 100'000;
 
@@ -139,7 +139,7 @@ static std::string CallStages(uint32_t key)
 static std::string MakePixelProgram(const PixelProgramRecord& record, const std::string& stages,
                                     const std::vector<std::string>& others)
 {
-    std::string name = record.name; // fog comes by itself, behind every program
+    std::string name = record.name; // fog is added after every program
     if (name.ends_with("_fog"))
         name.erase(name.size() - 4);
     const auto hasFunction = [&](const std::string& source)

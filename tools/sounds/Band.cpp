@@ -218,8 +218,8 @@ static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
     return shadow;
 }
 
-/// The game plays a piece again and again: what still sounds at its end is heard in its beginning. `step` gets each frame, and
-/// before them the last seconds, not to be heard, which fill rooms and echoes.
+/// The game plays a piece again and again: what still sounds at its end is heard at its beginning. `step` gets each
+/// frame, and before them the last few seconds, unheard, to fill rooms and echoes.
 template <class Step>
 static void GoAround(size_t frames, Step&& step)
 {
@@ -228,7 +228,7 @@ static void GoAround(size_t frames, Step&& step)
         step((k + frames - lead % frames) % frames, k >= lead);
 }
 
-/// Answers left and right by turns, three sixteenths apart.
+/// Answers left and right in turn, three sixteenths apart.
 static void AddEcho(const Sides& sent, Sides& mix, float sixteenth)
 {
     const size_t frames = size_t(3 * sixteenth * rate);
@@ -322,7 +322,7 @@ static Sides Mix(const Score& score, const SoundBook& book)
             shadow = KickShadow(notes[i], frames);
 
     Sides mix{Wave(frames), Wave(frames)}, toRoom = mix, toEcho = mix;
-    std::array<Sides, 8> parts; // of so many players at a time: each takes 20 MB a minute
+    std::array<Sides, 8> parts; // of that many players at a time: each takes 20 MB a minute
     for (size_t first = 0; first < notes.size(); first += parts.size())
     {
         const size_t count = std::min(parts.size(), notes.size() - first);

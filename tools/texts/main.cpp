@@ -1,6 +1,6 @@
 // Links: core
 //
-// texts SOURCES OUTPUT: makes the game's message files, one for each language, out of readable lists. A text that a
+// texts SOURCES OUTPUT: makes the game's message files, one for each language, from readable lists. A text that a
 // language lacks is taken from English.
 
 #include "common/ByteWriter.h"

@@ -6,7 +6,7 @@
 enum CameraFlag : uint32_t
 {
     Follows = 0x1,        ///< turns with the bike
-    KeepsFraming = 0x2,   ///< zooms so that the bike stays as large
+    KeepsFraming = 0x2,   ///< zooms so that the bike stays the same size
     KeepsSuccessor = 0x8, ///< the file says where it hands over
     Shakes = 0x40,
     ShowsHaze = 0x80,
@@ -69,7 +69,7 @@ double CameraPlaces::Overlooks(const Vector3& place, double from, double to) con
 // camera: it sees the riders all the way, from the front for most of it, and neither so close that they only flash by nor
 // from where they look like ants. They pass it before the cut, which is heard: their engines fall in pitch.
 
-/// From the first metre to the last of a lap that goes on.
+/// A stretch of the lap, from its first metre to its last.
 struct CameraPlaces::Stretch
 {
     double from = 0, to = 0;
@@ -99,7 +99,7 @@ std::vector<CameraPlaces::Stretch> CameraPlaces::CutLap(double seconds) const
     return stretches;
 }
 
-/// A rider on the fastest way.
+/// A rider on the racing line.
 struct CameraPlaces::Passing
 {
     Vector3 place, ahead;
@@ -131,7 +131,7 @@ double CameraPlaces::Judge(const Vector3& place, const std::vector<Passing>& rid
         const double turn = rider.speed * std::sqrt(std::max(1 - front * front, 0.0)) / distance;
         if (!Sees(place, rider.place) || IsFenced(place, rider.place))
         {
-            sum -= 2; // a shot in which something stands before the rider is spoilt
+            sum -= 2; // a shot in which something hides the rider is spoilt
             continue;
         }
         const Vector3 wheels = rider.place - Vector3{0, 0.8f, 0};
@@ -173,7 +173,7 @@ CameraPlaces::Post CameraPlaces::FindPost(const Stretch& stretch, const std::vec
                 for (const double height : heights)
                 {
                     const double along = stretch.At(part);
-                    // A man needs room before the barrier. Otherwise the camera hangs on an arm that reaches over the fence.
+                    // A man needs room in front of the barrier; otherwise the camera hangs on an arm over the fence.
                     constexpr double room = 4, arm = 4;
                     if (before > 1 ? land.roadside.At(along, side).barrier < room : height < arm)
                         continue;
@@ -278,7 +278,7 @@ ByteWriter CameraPlaces::MakeFlight() const
     return file;
 }
 
-/// How free the picture is of things that stand right before the camera, from 0 to 1.
+/// How free the picture is of things right in front of the camera, from 0 to 1.
 double CameraPlaces::Openness(const Vector3& place, const Vector3& target) const
 {
     constexpr float near = 30;

@@ -1,6 +1,6 @@
 #pragma once
 // Cameras beside the track, in the air and for views of the empty circuit. Each stands where it sees the road that it films,
-// which is tried with rays.
+// which rays have tested.
 
 #include "Land.h"
 #include "Rays.h"
@@ -25,11 +25,11 @@ public:
         FilmsLaps,
         FilmsStart
     };
-    /// Cameras beside the road that hand the bikes on after so many seconds. They stand at one of the heights and show so
-    /// much above and below the riders, in metres.
+    /// Cameras beside the road that hand the bikes on after `seconds`. They stand at one of `heights` and show
+    /// `halfHeight` metres above and below the riders.
     ByteWriter MakeChain(FirstCamera first, double seconds, std::span<const double> heights,
                          double halfHeight) const;
-    /// The way of a helicopter over the lap.
+    /// The flight of a helicopter over the lap.
     ByteWriter MakeFlight() const;
     /// Views over the circuit while nobody rides.
     ByteWriter MakeShots() const;

@@ -23,7 +23,7 @@ static void AddHalo(Scene& scene, const Frame& frame, float near, float far, flo
     }
 }
 
-/// One that is drawn hides those behind it that are drawn later. So the furthest come first, as each side is seen.
+/// A halo hides those behind it that are drawn later. So the furthest come first, for either side that is seen.
 void Scenery::SortHalos()
 {
     const auto halos = std::stable_partition(scene.shapes.begin(), scene.shapes.end(),
@@ -218,7 +218,7 @@ void Scenery::BuildMarkets()
 /// A picture that shines, on a house or a frame of its own: the first four are 2 by 1, the others 1 by 2.
 static void AddBillboard(Scene& scene, const Frame& frame, float size, int number)
 {
-    constexpr float before = 0.2f; // the box, from the other end of a street, too
+    constexpr float before = 0.2f; // any less would sink into the box, seen from the other end of a street
     const bool isWide = number < 4;
     const float half = isWide ? size : size / 2, high = isWide ? size : size * 2;
     Shape& box = scene.Add("plain");
@@ -334,7 +334,7 @@ void Scenery::BuildNeon(const Thing& thing)
             continue;
         const float low = 5.5f + 5 * Chance(seed, 3, 520), high = low + 8.5f + 4 * Chance(seed, 4, 520),
                     wide = (high - low) / 4;
-        // Across the street's way, so that riders read it from both sides.
+        // Square to the street, so that riders can read it from both directions.
         Shape& sign = scene.Add("neon");
         sign.casts = false;
         const float u = float(column) / 8;
@@ -356,7 +356,7 @@ void Scenery::BuildNeon(const Thing& thing)
     }
 }
 
-/// Houses everywhere else, as far as one sees.
+/// Houses everywhere else, as far as one can see.
 void Scenery::BuildSkyline()
 {
     constexpr double gap = 46, around = 700;

@@ -122,7 +122,7 @@ void WriteCones(const fs::path& path, const Circuit& circuit, const Land& land)
     Save(path, file.bytes);
 }
 
-/// The asphalt drawn out along 16 directions of half a turn, and its mean colour.
+/// The asphalt blurred along 16 directions that share half a turn, and its mean colour.
 void WriteDetailBlur(const fs::path& folder, const std::string& name)
 {
     constexpr int directions = 16, size = 256, samples = 25;

@@ -197,7 +197,7 @@ static Picture MakeShops()
                 light = Hex(0x1C1F27);
             return Pixel{light};
         });
-    // Shoppers, dark before the light.
+    // Shoppers, dark against the light.
     for (int i = 0; i < 26; ++i)
         DrawFigure(picture, i % 4 + (i % 8 < 4 ? Spectator : Guest), Chance(i, 1, 550) * 1024, 124,
                    0.29f + 0.03f * Chance(i, 2, 550), 0.1f + 0.2f * Chance(i, 3, 550));

@@ -184,7 +184,7 @@ void Scenery::BuildViaduct(const Thing& thing)
     const float deck = float(thing.Number("high", 8.5)), half = 5.5f, reach = 120;
     Shape& body = scene.Add("plain");
     AddBox(body, frame, {-reach, deck, -half}, {reach, deck + 1.5f, half}, Hex(0x8B8F9C), 0, 7);
-    // Seen from below, which boxes do not have.
+    // The underside, which boxes don't have.
     for (float x = -reach; x < reach; x += 12)
         AddFace(body, frame.Place({x, deck, -half}), frame.Place({x + 12, deck, -half}),
                 frame.Place({x + 12, deck, half}), frame.Place({x, deck, half}), Hex(0x777B88), 6);

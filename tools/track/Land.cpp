@@ -111,7 +111,7 @@ double Land::NaturalHeight(const Vector3& place) const
     return height;
 }
 
-/// How high the land may be so close to the sea: floor, beach, and the slope of the dunes.
+/// How high the land may be this close to the sea: floor, beach, and the slope of the dunes.
 static double CoastHeight(const Vector3& place, double inland)
 {
     if (inland < 0)
@@ -121,7 +121,7 @@ static double CoastHeight(const Vector3& place, double inland)
            90 * SmoothStep(250, 700, inland);
 }
 
-/// Of the road wherever one is, near ones counting most.
+/// A mean height of the road for any place, nearby pieces counting most.
 double Land::RoadHeight(const Vector3& place) const
 {
     double sum = 0, weights = 0;

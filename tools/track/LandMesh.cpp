@@ -102,7 +102,7 @@ bool LandMesh::IsBorder(int a, int b) const
            (gap == 1 || gap == rowCount - 1);
 }
 
-/// What hangs together without crossing a border; the road's own ground is left out.
+/// What is connected without crossing a border; the road's own ground is left out.
 void LandMesh::FindLand()
 {
     isLand.resize(triangles.size());

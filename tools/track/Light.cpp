@@ -81,7 +81,7 @@ Exposure SkyAt(const RayCaster& rays, const Vector3& place, const Vector3& norma
     return exposure;
 }
 
-// The sun is taken larger than it is, so that shadows get soft with their length.
+// The sun counts as larger than it is, so that shadows soften with their length.
 float SunAt(const RayCaster& rays, const Vector3& place, const Vector3& sun, int count, float turn)
 {
     constexpr float size = 0.011f;

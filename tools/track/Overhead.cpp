@@ -11,7 +11,7 @@ void Scenery::BuildGantry(const Thing& thing)
     const float half = float(road.width / 2);
     const float left = -half - float(land.roadside.At(along, Side::Left).barrier) - 0.9f,
                 right = half + float(land.roadside.At(along, Side::Right).barrier) + 0.9f;
-    // Looks back at those who come: x runs to their left.
+    // Looks back at oncoming riders: x runs to their left.
     const Frame frame{road.place, -road.Right(), {0, 1, 0}, -road.ahead};
     const Frame from{road.place, road.Right(), {0, 1, 0}, road.ahead};
     constexpr float low = 6.3f, high = 7.9f;

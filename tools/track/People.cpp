@@ -182,7 +182,7 @@ void Scenery::AddPerson(const Vector3& foot, int figure, uint8_t levels)
     float left = float(figure % inRow) / inRow + 0.002f, right = left + 0.121f;
     if (chance(144) < 0.5f) // turned the other way, he is somebody else
         std::swap(left, right);
-    // By night people stand before bright windows.
+    // By night people stand in front of bright windows.
     const Tint tint = Tint{} * ((circuit.night ? 0.5f : 0.84f) + 0.16f * chance(145));
     AddCard("figures", foot - Vector3{0, 0.03f, 0}, size / 2, size, {left, v + 0.003f}, {right, v + 0.498f},
             levels, tint);

@@ -43,7 +43,7 @@ static void AddGarage(Scene& scene, const Livery& livery, const Frame& frame, co
     AddBox(things, frame, {open - 0.8f, 0, -3.4f}, {open - 0.2f, 1.1f, -2.0f}, team * 0.9f, 0.03f);
 }
 
-/// Each team works in a box before its garage; bikes pass between two long lines.
+/// Each team works in a box in front of its garage; bikes pass between two long lines.
 static void PaintLane(Scene& scene, const Frame& frame)
 {
     constexpr float half = bayWidth / 2, box = 4.6f, lane = 9.6f, wide = 0.12f, high = 0.012f;
@@ -123,8 +123,8 @@ static void AddPitStand(Scene& scene, const Livery& livery, const Frame& frame, 
         AddBox(stand, frame, {x - 0.28f, 1.45f, 0.6f}, {x + 0.28f, 1.82f, 0.68f}, dark);
 }
 
-/// Nobody rides into the garages, nor past them into the paddock: rails lead to the building, which is so long, from the
-/// barriers of the ways in and out. Those begin a little behind the ends of the pit wall.
+/// Nobody rides into the garages, nor past them into the paddock: rails lead to the building, `building` metres long,
+/// from the barriers of the lanes in and out. Those begin a little behind the ends of the pit wall.
 void Scenery::ClosePitLane(const Thing& thing, double building)
 {
     const double reach = 3.5 * land.course.Step(), from = From(thing) - reach, to = To(thing) + reach;

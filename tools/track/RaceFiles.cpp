@@ -143,7 +143,7 @@ struct Sectors
 
 // Boxes
 
-/// Level, with its length along a way. `size` is its length, height and width.
+/// A level box, with its length along `way`. `size` is its length, height and width.
 static void PutBox(ByteWriter& file, const Vector3& middle, const Vector3& way, const Vector3& size)
 {
     Put(file, middle);
@@ -153,7 +153,7 @@ static void PutBox(ByteWriter& file, const Vector3& middle, const Vector3& way, 
         file.Float(extent);
 }
 
-/// Who rides into the sea is put back on the road: a box behind each piece of the shore that is not in the way of a road.
+/// Whoever rides into the sea is put back on the road: a box behind each piece of the shore that is in no road's way.
 static ByteWriter MakeResets(const Circuit& circuit, const Land& land)
 {
     constexpr float ashore = 8, deep = 240;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// Above the ground: what was laid anew, paint, tyre marks over both, and letters on grass.
+/// Above the ground: resurfaced patches, paint, tyre marks over both, and letters on grass.
 constexpr float repairLift = 0.021f, paintLift = 0.026f, markLift = 0.031f, besideLift = 0.07f;
 
 SceneVertex RoadPaint::Corner(const RoadPoint& point, const CrossSection& cut, int sector,
@@ -42,7 +42,7 @@ void RoadPaint::AddLine(const Line& line, float lift)
         SceneVertex corners[4];
         for (int end = 0; end < 2; ++end)
         {
-            // Square to the line's own way, so that it keeps its width wherever it leads.
+            // Square to the line's own direction, so that it keeps its width wherever it leads.
             const size_t at = i + size_t(end);
             const RoadPoint &before = way[at ? at - 1 : 0], &after = way[std::min(at + 1, way.size() - 1)];
             const double ahead = after.along - before.along, aside = after.right - before.right,
@@ -60,7 +60,7 @@ void RoadPaint::AddLine(const Line& line, float lift)
     }
 }
 
-/// Whether the boxes around them do.
+/// Whether the boxes around them overlap.
 bool RoadPaint::Meet(const Line& a, const Line& b) const
 {
     struct Box
@@ -196,7 +196,7 @@ static void AddTyreMarks(std::vector<RoadPaint::Line>& lines, const Land& land, 
     }
 }
 
-/// Seams that opened and were filled with tar, joints across the road, and pieces that were laid anew.
+/// Seams that opened and were filled with tar, joints across the road, and patches that were resurfaced.
 static void AddRepairs(RoadPaint& paint, std::vector<RoadPaint::Line>& lines, const Land& land)
 {
     for (double along = 15; along < land.course.Length() - 60; along += 21)
@@ -250,7 +250,7 @@ void Scenery::BuildRoadPaint()
     for (const Thing& thing : circuit.things)
         if (thing.kind == "letters")
         {
-            // Beside the road, drawn out so that those who come can read them.
+            // Beside the road, stretched so that oncoming riders can read them.
             const double along = From(thing), wide = thing.Number("wide", 6),
                          near = land.course.At(along).width / 2 + thing.Number("away", 1.3),
                          first = thing.side == Side::Left ? -near - wide : near;

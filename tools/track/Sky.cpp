@@ -95,7 +95,7 @@ public:
         for (int z = 0; z < fieldSize; ++z)
             for (int x = 0; x < fieldSize; ++x)
                 field[z * fieldSize + x] = Fractal(x * 12.0 / fieldSize, z * 12.0 / fieldSize, 3, 300, 12);
-        // Billows: round heads out of folded noise.
+        // Billows: round heads made of folded noise.
         for (int z = 0; z < size; ++z)
             for (int y = 0; y < high; ++y)
                 for (int x = 0; x < size; ++x)

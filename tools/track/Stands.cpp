@@ -218,7 +218,7 @@ void Scenery::BuildSpectators(const Thing& thing)
             AddPerson(frame.origin, kind < 0.7f    ? Spectator + int(kind * 5.7f)
                                     : kind < 0.85f ? Guest
                                                    : LastGuest);
-            // All come to races, some to the qualifying. Pictures of crowds don't turn to the viewer, so they look towards
+            // All come to races, some to qualifying. Pictures of crowds don't turn to the viewer, so they look towards
             // the riders.
             Shape& person = scene.shapes.back();
             person.layer = Chance(seed, 5, 430) < 0.35f ? Layer::Crowd : Layer::MoreCrowd;

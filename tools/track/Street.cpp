@@ -130,7 +130,7 @@ void Scenery::AddWallBoards(const std::vector<Frame>& way, Side side, double fro
         }
 }
 
-/// They lean on the fence, stand in groups before the shops, or walk by.
+/// They lean on the fence, stand in groups in front of the shops, or walk by.
 void Scenery::BuildPavementCrowd()
 {
     for (const Side side : {Side::Left, Side::Right})

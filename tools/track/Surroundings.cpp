@@ -39,7 +39,7 @@ static void AddSky(MeshModel& model, int group, const Picture& sky)
     {
         for (int y = 0; y < up; ++y)
             dome.AddQuad(vertex(x, y), vertex(x + 1, y), vertex(x + 1, y + 1), vertex(x, y + 1));
-        // Who flies looks below the horizon, too.
+        // Whoever flies looks below the horizon, too.
         MeshVertex corners[4] = {vertex(x, up), vertex(x + 1, up), vertex(x + 1, up), vertex(x, up)};
         corners[2].position.y = corners[3].position.y = -radius;
         dome.AddQuad(corners[0], corners[1], corners[2], corners[3]);
@@ -224,7 +224,7 @@ static void WriteSea(const fs::path& folder, const std::string& name, const Circ
     Save(folder / (name + ".water"), water.bytes);
 }
 
-/// The track's own, and behind them those of the effects, which all tracks share.
+/// The track's own, followed by those of the effects, which all tracks share.
 static void WriteSettings(const fs::path& folder, const std::string& name, const fs::path& effects,
                           const SkyPictures& sky, const Vector3& sun)
 {
@@ -238,7 +238,7 @@ static void WriteSettings(const fs::path& folder, const std::string& name, const
         const Tint fog =
             weather == 0 && !isNight ? Mix(sky.horizon[0], Hex(0xB4CDE6), 0.5f) : sky.horizon[weather];
         // In the rain nothing is seen from further away than that. Spray draws the haze nearer by two thirds of it, so
-        // what the rain itself hides begins far away: who follows must still see who rides ahead.
+        // what the rain itself hides begins far away: whoever follows must still see the rider ahead.
         const float far = weather < 2 ? 2900.0f : isNight ? 1800.0f : 1200.0f;
         constexpr float hazeStart[weathers] = {0.01f, 0.01f, 0.2f}, hazeEnd[weathers] = {1.3f, 0.6f, 0.8f};
         std::string text = "# Made by the track tool.\n";

@@ -28,7 +28,7 @@ void WriteConeModel(const std::filesystem::path& data);
 void WriteCones(const std::filesystem::path& path, const Circuit& circuit, const Land& land);
 void WriteDetailBlur(const std::filesystem::path& folder, const std::string& name);
 
-/// Everything besides that a race reads: the riders' line, the grid, light, water, settings.
+/// Everything else that a race reads: the riders' line, the grid, light, water, settings.
 void WriteRaceFiles(const std::filesystem::path& folder, const std::string& name, const Circuit& circuit,
                     const Land& land, const RacingLine& line, const RayCaster& rays);
 

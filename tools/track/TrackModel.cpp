@@ -55,7 +55,7 @@ private:
     std::map<std::pair<int, int>, int> squares;
 };
 
-/// Puts the shapes of a scene together by what they are drawn with, where they stand and how near one is.
+/// Groups the shapes of a scene by what they are drawn with, where they stand and how near the viewer is.
 class ModelMaker
 {
 public:
@@ -70,7 +70,7 @@ public:
         return model;
     }
     int triangles[3] = {};                    ///< far, middle, near
-    std::vector<std::vector<Vector3>> places; ///< a triangle each, by the number of its sector
+    std::vector<std::vector<Vector3>> places; ///< the middle of each triangle, by the number of its sector
 
 private:
     struct PieceKey

@@ -170,7 +170,7 @@ void WriteVisibility(const std::filesystem::path& path, const Land& land, const 
         put({0, 1, 0});
         put(box.road.ahead);
         put({box.halfWidth, (highest - lowest) / 2, box.halfLength});
-        // The reader wants a word for each sector, of which the first few have all the bits. What the neighbours see
+        // The reader wants a word for each sector, though the first few hold all the bits. What the neighbours see
         // counts as well: a gap between two houses may fall between the places that were looked from.
         file.U32(uint32_t(keys.size()));
         for (size_t word = 0; word < keys.size(); ++word)

@@ -1,12 +1,13 @@
 // Links: common render physics
-// Makes everything that a race reads of a track, out of the description in assets/tracks/NAME/circuit.txt:
+// Makes everything that a race reads of a track, from the description in assets/tracks/NAME/circuit.txt:
 //
 //     track SOURCES DRAWINGS DATA       writes DATA/tracks/NAME/
 //     track SOURCES PLAN.svg            draws the plan only, which takes no time
 //     track DATA                        writes what all tracks share, the model of the cones
 //
-// SOURCES is the folder of the circuit, and its name is the track's; assets/effects/ has settings for all. DRAWINGS holds the textures that were
-// made of the drawings beside the text. What makes no sense in the text stops the build, with its line.
+// SOURCES is the folder of the circuit, and its name is the track's; assets/effects/ has settings for all. DRAWINGS
+// holds the textures that were made from the drawings beside the text. What makes no sense in the text stops the build,
+// with its line.
 
 #include "Plan.h"
 #include "Scenery.h"

@@ -3,5 +3,5 @@
 #include <cstddef>
 #include <vector>
 
-/// Slanted beams of light that drift through the dark, in a loop without an end.
+/// Slanted beams of light that drift through the dark, in an endless loop.
 std::vector<std::byte> FilmBackground();

@@ -1,7 +1,7 @@
 // Links: common render
 // Makes the game's videos:
 //
-//     video TARGET frames/gp%03d.tga      of numbered pictures, 25 a second
+//     video TARGET frames/gp%03d.tga      from numbered pictures, 25 a second
 //     video TARGET background             the one behind the menus
 //
 // Pictures are uncompressed TGA files of 24 or 32 bits, such as the game saves itself.

@@ -14,7 +14,7 @@ void GPBike::ClearControls()
     doubleTap = lastThrottleTarget = leanAccThreshold = 0;
 }
 
-/// How fast a tap of the throttle is forgotten, in a tick. At a sensitivity of 0 none outlasts its own.
+/// How much of a tap of the throttle is forgotten each tick. At a sensitivity of 0 none outlasts its own tick.
 static float DoubleTapReturn(const BikeHandling& handling, int sensitivity)
 {
     const float rate = handling.doubleTapRate;
@@ -100,7 +100,7 @@ void GPBike::ShareBrakes(bool reverse)
 {
     const BikeEntry& entry = owner.entry;
 
-    // How much of the braking is the rider's own affair; the rest the machine holds below the limit.
+    // How much of the braking is up to the rider; the machine keeps the rest below the limit.
     const int tyres = int(2 * entry.tyresFront + entry.tyresRear);
     float mastery = tyres >= 1   ? handlingTweaks.lockHard
                     : tyres == 0 ? handlingTweaks.lockMed

@@ -1,5 +1,5 @@
 #pragma once
-// How a motorcycle rides: the forces on a bike with a wheel on the ground, worked out anew in every sub-step.
+// How a motorcycle rides: the forces on a bike with a wheel on the ground, worked out afresh in every sub-step.
 //
 // The rider's steering chooses a lean, a torque rolls the bike there, and the leaned tyres push it round the
 // corner. Engine and brakes push along the heading; what the tyres can carry limits all of it. Run() is the
@@ -94,5 +94,5 @@ private:
     float cornering = 0; ///< lean as a share of the most at this speed, with its sign
     float bodyDrag = 0, riderDrag = 0, tyreDrag = 0, sideDrag = 0;
     float sineOfLean = 0; ///< without a sign
-    float upright = 0;    ///< for a stunt: 1 upright, 0 from the lean on at which none is possible
+    float upright = 0;    ///< for stunts: 1 upright, down to 0 where the lean allows none
 };

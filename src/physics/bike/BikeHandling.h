@@ -1,7 +1,8 @@
 #pragma once
 // All the numbers by which one bike rides: its model, its rider's skills and the machine set-up taken together.
-// The bike keeps them from its making on. Most are settings, with these defaults and the keys of BikeModelTweaks.cpp;
-// SetUpBikePhysics works out the others, and what the rider and the set-up change. Riding only reads them.
+// The bike keeps them from the moment it is made. Most are settings, with these defaults and the keys of
+// BikeModelTweaks.cpp; SetUpBikePhysics works out the others, and what the rider and the set-up change. Riding only
+// reads them.
 //
 // Units: metres, seconds, degrees of lean, and forces in units of mass x metres per second squared. Curves
 // and speeds marked "mph" are read at miles per hour.
@@ -26,7 +27,7 @@ struct BikeHandling
     // Body
 
     float centreY = 0.5f, centreZ = -0.5f; ///< of mass, from the bike's reference point on the ground
-    float sag = 0;    ///< by which its own weight presses the standing bike's springs in, metres
+    float sag = 0;    ///< how far the standing bike's own weight presses its springs in, metres
     float length = 0; ///< room that a placed bike needs
 
     float gravScale = 0, airGravScale = 1.5f; ///< of gravity, with and without ground contact
@@ -136,7 +137,7 @@ struct BikeHandling
 
     // Crashes
 
-    float crashMaxBumpVel = 0;  ///< mph; the most that counts as way over bumps
+    float crashMaxBumpVel = 0;  ///< mph; bumps never pass by faster than this
     float crashMaxSlideVel = 0; ///< mph, sideways
     float crashMaxAngVel = 0;   ///< radians per second, rolling over
     float slideCrashTime = 0;   ///< seconds that a slide or spin may last

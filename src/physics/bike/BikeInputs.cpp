@@ -19,7 +19,7 @@ static float Bend(const cBinCurve1D& curve, float input)
     return curve.Count() ? std::copysign(curve.Evaluate(std::fabs(input)), input) : input;
 }
 
-/// -128 and -127 are both the end of the way.
+/// -128 and -127 are both as far as it goes.
 static float SignedInput(int8_t value)
 {
     return float(std::max<int>(value, -127)) / 127;
@@ -94,7 +94,7 @@ static void LimitSpeeds(BikeOwner& owner, RiderDemand& demand)
     LimitSpeed(demand, float(double(owner.pose.speed) * 1.609 - owner.slowdownSpeed), 255);
 }
 
-/// The rider's own gear changes. The first tick of the race lets the gear in.
+/// The rider's own gear changes. The first tick of the race engages the gear.
 static void HandleGearButtons(BikePhysics& bike)
 {
     Gearbox& gearbox = bike.body.gearbox;

@@ -95,7 +95,7 @@ void BikeDynamics::RollTowardsLean()
     const float lean = bike.leanAngle, target = bike.leanTarget, a = bike.actualAcc;
     const bool leaningIn = (lean > 0) != (lean > target);
 
-    // A positive torque about the heading stands a bike up that leans to the left.
+    // A positive torque about the heading stands up a bike that leans to the left.
     float rate = handling.leanRateAngleDiffCurve.Evaluate(std::fabs(target - lean));
     if (target > lean)
         rate = -rate;

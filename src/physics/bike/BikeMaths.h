@@ -41,13 +41,13 @@ inline float Wave(float x)
     return 2 * sine * sine;
 }
 
-/// a / b, or `otherwise` where settings have made b nothing.
+/// a / b, or `otherwise` where settings have made b zero.
 inline float Ratio(float a, float b, float otherwise = 0)
 {
     return std::fabs(b) > 1e-6f ? a / b : otherwise;
 }
 
-/// x within -size and size; what is no number becomes one.
+/// x kept between -size and size; NaN becomes size.
 inline float Limit(float x, float size)
 {
     return x < size ? (x > -size ? x : -size) : size;

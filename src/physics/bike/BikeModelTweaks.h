@@ -1,11 +1,11 @@
 #pragma once
 // The description of one bike model: every key under "bike/data/". A bike's parameter files set them, and its
-// set-up makes its handling of them, which the bike keeps. So the values in force are those of the files read last.
+// set-up turns them into the handling that the bike keeps. So the values in force are those of the files read last.
 
 #include "core/TweakVariables.h"
 #include "physics/bike/BikeHandling.h"
 
-/// The value of a machine setting from -1 (low) over 0 to 1 (high).
+/// The value of a machine setting from -1 (low) through 0 to 1 (high).
 constexpr float ThreePoint(float low, float middle, float high, float setting)
 {
     return middle + (setting >= 0 ? high - middle : middle - low) * setting;
@@ -65,7 +65,7 @@ struct BrakeModelTweaks
 
 struct BikeModelTweaks
 {
-    /// What a bike takes over, before its set-up and its rider change some of it. The keys of these values stand in
+    /// What a bike takes over, before its set-up and its rider change some of it. The keys of these values are in
     /// BikeModelTweaks.cpp, those of the others below.
     BikeHandling handling;
 

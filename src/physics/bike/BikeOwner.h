@@ -1,7 +1,7 @@
 #pragma once
 // The race's side of a bike, as far as the physics knows it. The race derives its bikes from BikeOwner and
 // keeps the rider's input and the race's marks up to date; the physics moves the pose.
-// A test stand fills one by hand.
+// Tests fill one in by hand.
 
 #include "core/Maths.h"
 
@@ -71,7 +71,7 @@ struct BikePose
     int blendCount = 0; ///< ticks in which it catches up with the body
 
     Vector3 lastPosition, lastHeading, lastUp; ///< of its centre of mass, a tick ago
-    Vector3 frameMove;                         ///< the way of the last tick
+    Vector3 frameMove;                         ///< in the last tick
     float headingChange = 0;                   ///< in the last tick, 1 minus a cosine
     std::array<Vector3, 2> wheelPoints;        ///< centres of the wheels, from the position
     std::array<float, 2> wheelAngles{};
@@ -104,7 +104,7 @@ public:
 
     /// There is no ground under the bike: put it back on the track.
     virtual void Respawn() {}
-    /// The bike has jumped; sounds that follow it must not.
+    /// The bike has jumped elsewhere; sounds that follow it must stop.
     virtual void StopLoopingSounds() {}
     /// Another bike has hit this one. `impulse` is what the other felt.
     virtual void NoteContact(BikeOwner& /*from*/, const Vector3& /*impulse*/) {}

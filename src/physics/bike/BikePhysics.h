@@ -41,7 +41,7 @@ struct BikePhysics
     BikePhysObj physObj;
 
     int tractionLimit = 255;            ///< the most throttle that traction control lets through
-    float pitch = 0, yaw = 0, roll = 0; ///< how the drawn bike is turned against its body, radians
+    float pitch = 0, yaw = 0, roll = 0; ///< how the drawn bike is turned from its body, radians
     bool respawning = false;            ///< a placement has sent the bike back to the track
 };
 

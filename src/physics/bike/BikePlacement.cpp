@@ -11,7 +11,7 @@
 
 #include <numbers>
 
-/// From the pose's position. A bike that stands on its springs has it on the ground.
+/// From the pose's position, which is on the ground when the bike stands on its springs.
 static Vector3 CentreOfMass(const BikeHandling& handling, const Vector3& up, const Vector3& heading)
 {
     return up * (handling.centreY - handling.sag) + heading * handling.centreZ;
@@ -49,7 +49,7 @@ static bool GroundSegmentTest(const Vector3& from, const Vector3& to, float& fra
     return false;
 }
 
-/// Moves the point to the ground, the nearest first.
+/// Moves the point to the nearest ground above or below it.
 static bool FindGroundBelow(Vector3& point)
 {
     for (const float reach : {1.0f, 2.0f, 10.0f, 100.0f})
@@ -136,8 +136,8 @@ static void SetFrame(BikePose& pose, const Matrix3& rotation)
     pose.heading = rotation.row[2];
 }
 
-/// The pose goes on as the body moves, and takes equal parts of what is missing, unless the bike is somewhere
-/// else altogether.
+/// Moves the pose on as the body moves, and closes the gap between them in equal steps, unless the bike is
+/// somewhere else altogether.
 static void CatchUp(BikePhysics& bike)
 {
     constexpr float elsewhere = 32; // metres
@@ -154,8 +154,8 @@ static void CatchUp(BikePhysics& bike)
     float step = share;
     if (bike.owner.entry.IsRemote() && distance <= elsewhere)
     {
-        // Another machine corrects it again and again: it would seem to leap by more than this at once.
-        constexpr float mostStep = 0.2f, mostShare = 0.167f; // metres; what is far off is taken faster
+        // Another machine keeps correcting it: more than this at once would look like a leap.
+        constexpr float mostStep = 0.2f, mostShare = 0.167f; // metres; large gaps close faster
         step = std::min(share, std::max(mostStep / distance, mostShare));
     }
     pose.position = expected + missing * step;

@@ -272,7 +272,7 @@ static void SetUpStunts(BikeHandling& to)
 static void SetUpCrashes(GPBike& bike)
 {
     BikeHandling& to = bike.handling;
-    // The first steps towards true collisions count most.
+    // The first steps towards true-to-life collisions count most.
     const float rest = 1 - bike.owner.entry.collision;
     const float c = 1 - rest * rest;
     to.worldHitScale = 0.25f * c + 0.75f;

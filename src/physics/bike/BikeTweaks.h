@@ -85,7 +85,7 @@ struct BikeTweaks
 
     FloatTweakVariable donutMaxSpeed{"bike/donut/maxspeed", 20, 0, 100};
     FloatTweakVariable simulatedCornerDrag{"bike/cornerdrag/simulate", 0, 0,
-                                           1}; ///< above 0.1: as if leaned so
+                                           1}; ///< above 0.1: as if the bike leaned this much
 
     /// How far the combined brake may be pulled before it locks the wheels.
     struct

@@ -77,7 +77,7 @@ void BikeDynamics::DampSideways()
     rear.side -= (slide - yaw - roll * handling.backForcePoint) * handling.wheelFriction;
 }
 
-/// How much the rear wheel wants to spin, from 0 on.
+/// How much the rear wheel wants to spin, from 0 up.
 float BikeDynamics::SpinDemand()
 {
     float demand = 0;

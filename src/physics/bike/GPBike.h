@@ -60,7 +60,7 @@ static_assert(sizeof(GPBikeState) == 380);
 class GPBike : public cVehicle
 {
 public:
-    /// The owner outlives the bike. Its entry and the "bike/data/" settings of the moment make the handling.
+    /// The owner must outlive the bike. Its entry and the "bike/data/" settings of the moment make the handling.
     explicit GPBike(BikeOwner& owner);
 
     ObjectType GetType() const override { return ObjectType::Bike; }
@@ -131,7 +131,7 @@ public:
     float engineTemperature = 0;
     int misfireCounter = 0;      ///< ticks without drive
     float wheelSkidTime = 0;     ///< seconds, weighted, of the present skid
-    float distanceTravelled = 0; ///< metres; waves in the road pass under the bike by it
+    float distanceTravelled = 0; ///< metres; decides which part of the road's waves is under the bike
 
     // Crashes
 
@@ -156,7 +156,7 @@ protected:
     void UpdateSleep(float) override { restState = RestState::Awake; }
 
 private:
-    /// Of a side axis that points up or down: the bike lies.
+    /// Of a side axis that points up or down: from here on the bike is lying.
     static constexpr float lyingSine = 0.5f;
 
     void Misfire();

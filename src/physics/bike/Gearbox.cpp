@@ -117,8 +117,8 @@ void Gearbox::UpdateManual(const cVehicle& vehicle, float h)
     }
     else
     {
-        // `targetRevs` is what the wheel turns the engine at, also while it spins. Beside the road's speed a spinning wheel
-        // would open the clutch, and the engine without load would keep it open.
+        // `targetRevs` is what the wheel turns the engine at, even while it spins. Judged by the road's speed, a
+        // spinning wheel would open the clutch, and the engine without load would keep it open.
         constexpr float fullSlip = 10000; // rpm
         const float ahead = TotalRatio(currentGear) == 0 ? 0 : vehicle.engineRpm - vehicle.targetRevs;
         clutch = std::min(1 - std::clamp(ahead / fullSlip, 0.0f, 1.0f), clutchCap);

@@ -1,5 +1,5 @@
 #pragma once
-// A body with an engine, a gearbox and a driver's controls. What they do to it is the derived vehicle's.
+// A body with an engine, a gearbox and a driver's controls. What they do to it is up to the derived vehicle.
 
 #include "physics/Body.h"
 #include "physics/bike/Curve.h"

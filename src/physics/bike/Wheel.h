@@ -1,6 +1,6 @@
 #pragma once
 // A wheel at the end of a strut: where it hangs on its vehicle, how far the strut is pressed in, how fast the
-// wheel turns. This base knows the free wheel; grip and suspension forces are the derived wheel's.
+// wheel turns. This base only knows a free wheel; grip and suspension forces are up to the derived one.
 
 #include "core/Maths.h"
 #include "physics/Contacts.h"

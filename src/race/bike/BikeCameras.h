@@ -1,5 +1,5 @@
 #pragma once
-// What a bike's parameter files say about its cameras. The race only keeps it; the view films by it.
+// What a bike's parameter files say about its cameras. The race only stores it; the view uses it.
 
 #include <array>
 
@@ -16,7 +16,7 @@ struct CameraMount
     float lookAtBike; ///< share of the view that turns to the bike
 };
 
-/// How the bike feels at speed: factors of the camera settings of the same names.
+/// How the bike feels at speed: factors on the camera settings of the same names.
 struct BikeFeel
 {
     float blurMinSpeed = 1, blur = 1, blurMax = 1;
@@ -30,5 +30,5 @@ struct BikeCameras
     BikeFeel feel;
 };
 
-/// As the settings have them now: a bike copies them when its files have just been read.
+/// As the settings have them now: a bike copies them right after its files have been read.
 extern const BikeCameras& camerasInSettings;

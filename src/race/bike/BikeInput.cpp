@@ -25,7 +25,7 @@ static void ReadPlayer(const RaceBike& bike, Input& controls)
     const int player = bike.data.LocalPlayer();
     if (player < 0)
         return;
-    // A worn stick that only lies there would turn the bike into the next wall.
+    // Otherwise a worn stick that nobody holds would steer the bike into the next wall.
     constexpr int putDown = 120; ///< steps after the one in hand was used
     const int latest = InputInHand(bike).idleSteps;
     const bool isAlone = PlaysAlone(bike);
@@ -43,7 +43,7 @@ static void ReadPlayer(const RaceBike& bike, Input& controls)
         controls.steer = int8_t(std::min(-controls.steer, 127));
 }
 
-/// Whoever is thrown into the pit lane is put back on the road; only who starts there finds a way out of it.
+/// Whoever is thrown into the pit lane is put back on the road; only those who start there find a way out.
 static void LetComputerRide(RaceBike& bike)
 {
     bike.computer.Ride(bike, bike.controls);
@@ -52,7 +52,7 @@ static void LetComputerRide(RaceBike& bike)
         bike.wantsRecovery = true;
 }
 
-/// Before the race runs nobody steers or shifts, and the throttle is free only under the lights.
+/// Before the race starts nobody can steer or shift, and the throttle only works under the lights.
 static void HoldBack(StartStep step, Input& controls)
 {
     if (step == StartStep::DemoLap || step >= StartStep::Racing)
@@ -79,7 +79,7 @@ void UpdateControls(RaceBike& bike)
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
     if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide ||
-                    (isPlayer && bike.HasFinished()))) // the computer rides on for who has finished
+                    (isPlayer && bike.HasFinished()))) // the computer rides on once he has finished
         LetComputerRide(bike);
     else
     {
@@ -93,7 +93,7 @@ void UpdateControls(RaceBike& bike)
             controls.UpdateEdges(false);
         else if (isPlayer)
             ReadPlayer(bike, controls);
-        Input unused; // the computer thinks along, ready to take over
+        Input unused; // the computer keeps thinking, ready to take over
         bike.computer.Ride(bike, unused);
     }
     HoldBack(race.start.step, controls);

@@ -4,9 +4,9 @@
 class PCJoystickInput;
 class RaceBike;
 
-/// Nobody else plays at this machine: the bike's player may take up any device.
+/// Nobody else plays at this machine: the bike's player may pick up any device.
 bool PlaysAlone(const RaceBike& bike);
-/// What the bike's player has in hand: the own devices, or while he plays alone those that were used last.
+/// What the bike's player has in hand: their own device, or while they play alone the one that was used last.
 PCJoystickInput& InputInHand(const RaceBike& bike);
 /// Fills `controls`, as far as the start sequence lets them through. Other machines and recordings have
 /// filled them already.

@@ -147,7 +147,7 @@ void LapTimes::EndLap(RaceBike& bike)
 
 // Splits
 
-/// The split that the bike rides through, counted through the race.
+/// The split that the bike is riding through, counted over the whole race.
 static int SplitInRace(const RaceBike& bike)
 {
     const Track& track = bike.race.track;
@@ -180,7 +180,7 @@ void LapTimes::UpdateSplit(RaceBike& bike)
         return;
     const int ended = split % count;
     splitTime = uint32_t(clock) - uint32_t(splitStart); // it may have begun before the clock was set
-    // Other machines tell the times of their players themselves: copies are some ticks early or late.
+    // Other machines report their players' times themselves: copies are some ticks early or late.
     if (bike.IsHere() && !bike.splitInvalid && !bike.entry.ghosted)
     {
         track.RecordSplitBest(ended, splitTime, bike.index, bike.race.isShared);
@@ -205,7 +205,7 @@ static bool Starts(const RaceBike& bike)
     return bike.race.clock >= 0;
 }
 
-/// The race's clock leaps when it follows a session's. Who leaves out ticks must not win by them.
+/// The race's clock jumps when it follows a session's. Whoever skips ticks must not gain by it.
 static int TicksLeftOut(const Race& race)
 {
     return std::max(race.clock - std::max(race.lastClock, -1) - 1, 0);
@@ -227,7 +227,7 @@ void LapTimes::Update(RaceBike& bike)
         running = true;
         if (raceSettings.pitLaneStart && raceSettings.scoring != Scoring::Qualify)
         {
-            lapStart = std::max(bike.race.clock, 0); // the way to the line is no part of the lap
+            lapStart = std::max(bike.race.clock, 0); // the way to the line is not part of the lap
             return;
         }
     }

@@ -1,5 +1,5 @@
 #pragma once
-// What a bike's race, laps, sectors and splits took. All times are ticks of 1/60 s.
+// How long a bike's race, laps, sectors and splits took. All times are ticks of 1/60 s.
 
 #include <array>
 #include <cstdint>
@@ -21,7 +21,7 @@ struct LapTimes
     void LeaveOut(int ticks);
 
     uint32_t race = 0;    ///< while there were laps to ride
-    int lapsDown = 0;     ///< on the leader, up to 3
+    int lapsDown = 0;     ///< behind the leader, up to 3
     uint32_t lastLap = 0; ///< none when it did not count
     uint32_t bestLap = none;
     uint32_t lastLapShown = none; ///< whether it counted or not
@@ -40,7 +40,7 @@ struct LapTimes
         OwnBest,
         BestOfAll
     };
-    /// Sectors are counted through the race: (lap - 1) x sectors of a lap + sector.
+    /// Sectors are counted over the whole race: (lap - 1) x sectors of a lap + sector.
     int farthestSector = 0, previousFarthest = -1, lastSector = -1;
     uint32_t sectorTime = none; ///< of the lap, at the end of the last sector
     std::array<uint32_t, 4> bestSectors{none, none, none, none};

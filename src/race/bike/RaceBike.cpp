@@ -46,7 +46,7 @@ static BikeEntry MakeEntry(const BikeGameData& data)
     return entry;
 }
 
-/// What a career knows of a rider before its race.
+/// A rider's rating in a career before its race; -1 elsewhere.
 static float StartRating(const BikeGameData& data)
 {
     const std::vector<PlayerProfile*> players = ActivePlayers();
@@ -130,7 +130,7 @@ void RaceBike::Reset(bool whole)
 
 // Who takes part
 
-/// In practice and qualifying only some of the field are on the road at once, and one on the lap that shows it.
+/// In practice and qualifying only some of the field are on the road at once, and only one on the demonstration lap.
 static bool IsLeftOut(const RaceBike& bike)
 {
     const GameMode mode = raceSettings.mode;
@@ -157,11 +157,11 @@ bool RaceBike::UpdatePresence()
     if (raceSettings.scoring == Scoring::Qualify && HasFinished())
         frozen = absent = false;
     physics->physObj.frozen = frozen;
-    physics->physObj.simulated = !absent && !(entry.IsRemote() && isAway); // nobody runs into who isn't there
+    physics->physObj.simulated = !absent && !(entry.IsRemote() && isAway); // nobody runs into absent bikes
     return !absent;
 }
 
-/// A player of a session who has finished and does nothing more turns see-through; so does a machine that is silent.
+/// A player of a session who has finished and does nothing more turns see-through; so do those of a silent machine.
 void RaceBike::UpdateAway()
 {
     const auto& t = raceBikeTweaks.away;
@@ -256,7 +256,7 @@ void RaceBike::UpdateSurfaces()
         }
 }
 
-/// Laps ridden, with the part of this one.
+/// Laps ridden, including the part of this one.
 static float Progress(const RaceBike& bike)
 {
     return float(bike.cursor.lap) + float(bike.race.track.FromStart(bike.cursor.place)) / 65536;
@@ -283,7 +283,7 @@ void RaceBike::UpdateWrongWay()
     wrongWay = ridesBack && raceSettings.noBackwardRiders;
 }
 
-/// The throttle that is held when the lights go out spins the rear wheel, but not of a ghost on a flying lap.
+/// Throttle that is held as the lights go out spins the rear wheel, but not that of a ghost on a flying lap.
 void RaceBike::SpinAtStart()
 {
     GPBike& body = physics->body;

@@ -29,7 +29,7 @@ public:
     void Update();
     /// Takes over what has changed in `data`: gears, tyres, suspension.
     void TakeSetup();
-    /// Its instruments show speeds as its player reads them, or else as the first player does, who may look at them.
+    /// Its instruments show speeds in its player's unit, or else in that of the first player, who may look at them.
     void TakeUnit();
     /// Whether it takes part in this tick. If not, its body rests.
     bool UpdatePresence();
@@ -39,7 +39,7 @@ public:
     /// Upright beside the place of a fall, or at the edge of the road when the bike can't stay there.
     void RecoverToTrack();
     void StopLoopingSounds() override;
-    /// Its rider remembers who it was, and is paid for a fall that follows.
+    /// Its rider remembers who it was, and scores if a fall follows.
     void NoteContact(BikeOwner& from, const Vector3& impulse) override;
 
     /// Ridden by a player of this machine.
@@ -48,9 +48,9 @@ public:
     bool TakesPart() const { return !absent && !entry.IsGhost(); }
     bool HasFinished() const { return cursor.highestLap > laps; }
     bool IsReversing() const { return physics->body.gearbox.shiftRequest == ShiftRequest::Reverse; }
-    /// Goes backwards because the brake is held rather than to stop.
+    /// The brake is held to ride backwards rather than to stop.
     bool IsBrakeDominant() const;
-    /// The way since the first crossing of the start line, in 65536ths of a lap.
+    /// The distance since the first crossing of the start line, in 65536ths of a lap.
     int RaceDistance() const;
     /// How far the rear tyre slides, 0 unless it does.
     float SlideValue() const { return physics->body.wheels[1].spinning ? physics->body.wheels[1].spin : 0; }
@@ -62,23 +62,23 @@ public:
     BikeCameras cameras;
     std::unique_ptr<Rider> rider;
     Input controls, previousControls; ///< of this tick, whoever rides
-    ComputerRider computer;           ///< thinks along for every bike
+    ComputerRider computer;           ///< thinks for every bike, ready to take over
 
     TrackCursor cursor;
     LapTimes times;
     int laps = 3;             ///< to ride
     int position = 0;         ///< on the road, from 0; PlaceInRace is what players read
     int result = -1;          ///< the same, but by best laps or tag where they count; else kept once finished
-    int hostResult = -1;      ///< the session's; it holds over the own count
+    int hostResult = -1;      ///< the session's; it overrides this machine's
     bool crossedLine = false; ///< in this tick, into a new lap
-    /// A lap that ends in this tick is no best one. Mistakes before it have cost their time.
+    /// A lap that ends in this tick can't be a best one. Earlier mistakes have already cost time.
     bool lapInvalid = false;
     bool lapExcluded = false; ///< no record at all
     bool splitInvalid = false, lastSplitInvalid = false;
-    std::vector<int> pointClocks; ///< for each point of the road, when the bike last stood there
+    std::vector<int> pointClocks; ///< for each point of the road, when the bike was last there
 
-    bool absent = false;  ///< neither moves nor shows
-    bool isLive = false;  ///< a recorded entrant has something to ride
+    bool absent = false;  ///< neither moves nor is shown
+    bool isLive = false;  ///< a recorded entrant has a recording to follow
     bool isGuide = false; ///< a recorded entrant without a recording: the computer rides it to show a lesson
     bool held = false;    ///< a lesson keeps the body still
     bool skipped = false; ///< a lesson leaves it out of the race
@@ -90,14 +90,14 @@ public:
     bool isRecovering = false;           ///< its picture fades to black: a wipe hides the cut
     int recovery = 0;                    ///< 0 to 255, black: it is put back
     std::optional<Vector3> restartPoint; ///< where a lesson wants it then
-    int jumps = 0;                       ///< rises when the bike is elsewhere at once: cameras cut, marks end
+    int jumps = 0;                       ///< rises when the bike jumps elsewhere: cameras cut, marks end
     float damageTarget = 0, damage = 0;  ///< 0 to 1; the second follows the first
     float grass = 0, gravel = 0;         ///< on its paint, 0 to 1
     int offRoadTicks = 0;                ///< with a wheel where it costs time
     bool isPenalised = false;            ///< in this tick
-    bool ridesBack = false;              ///< for seconds already; `wrongWay` only where the rules mind
+    bool ridesBack = false;              ///< for seconds already; `wrongWay` only where rules forbid it
 
-    // The parts of the lap that a bike owns
+    // Points for stunts and tag
 
     StuntScore stunts;
     int tagScore = 0;
@@ -139,7 +139,7 @@ private:
 
     void InvalidateTimes() { lapInvalid = splitInvalid = true; }
 
-    bool wonLapUnseen = false; ///< in this tick: the bike was too far away to say how
+    bool wonLapUnseen = false; ///< in this tick, by a jump too long to say how
     struct
     {
         float phase = 0;                              ///< of the next sample
@@ -147,5 +147,5 @@ private:
     } wayBack;
 };
 
-/// What the standings compare of a tag score.
+/// A tag score as the standings compare it.
 int ScaleTagScore(const Race& race, int score);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-/// Upright on the ground, at rest; what follows it must cut.
+/// Upright on the ground, at rest. Whatever follows the bike must cut.
 void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Vector3& up)
 {
     pose.crashTimer = 0;
@@ -31,7 +31,7 @@ void RaceBike::Respawn()
     slowdownSpeed = -1;
 }
 
-/// Where a bike looks that stands up again: along the road, or back to it.
+/// Which way a bike faces when it is put back: along the road, or towards it.
 static Vector3 WayOn(const RaceBike& bike, const Vector3& position)
 {
     const TrackCursor& cursor = bike.cursor;
@@ -87,7 +87,7 @@ void RaceBike::UpdateFall()
     wantsRecovery = false;
 }
 
-/// Damage of a fall shows little by little; dirt comes and goes by the turns of the rear wheel.
+/// Damage from a fall shows little by little; dirt comes and goes as the rear wheel turns.
 void RaceBike::UpdateWear()
 {
     const auto& t = raceBikeTweaks.damage;

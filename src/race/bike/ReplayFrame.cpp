@@ -31,7 +31,7 @@ enum RecordedMarks : uint32_t
     SetupFollows = 16
 };
 
-/// Behind the RidingRecord of a person, who may change it on the way. Old recordings don't have it.
+/// Follows the RidingRecord of a person, who may change the set-up on the way. Old recordings don't have it.
 struct SetupRecord
 {
     PackedBikeSetup setup;
@@ -39,7 +39,7 @@ struct SetupRecord
 };
 static_assert(sizeof(SetupRecord) == 44);
 
-/// Behind the place along the road.
+/// Follows the place along the road.
 struct LapRecord
 {
     uint32_t lastLap = 0;
@@ -93,7 +93,7 @@ static RidingRecord Record(const RaceBike& bike)
 
 static float Share(float value)
 {
-    return value >= 0 ? std::min(value, 1.0f) : 0; // also for what is no number
+    return value >= 0 ? std::min(value, 1.0f) : 0; // also for NaN
 }
 
 static bool Restore(const RidingRecord& record, RaceBike& bike)

@@ -18,7 +18,7 @@
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr float bikeLength = 2; // metres
 
-/// Of a division by a setting that may be 0.
+/// Division by a setting that may be 0.
 static float Share(float part, float whole)
 {
     return whole != 0 ? part / whole : 1;
@@ -44,7 +44,7 @@ private:
         cBikeObstacle bike;
         float distance; ///< ahead, metres
         float aside;
-        float speed; ///< as it is where the rider is
+        float speed; ///< what it would be where the rider is
     };
 
     float SpeedHere(const RaceBike& other) const;
@@ -102,8 +102,8 @@ static float TimeToContact(float distance, float closing)
     return 0;
 }
 
-/// Who already brakes for the next bend is no slower than those who still come to it: what counts is how fast the other
-/// one was here. Who is far slower than the bend asks brakes for another reason.
+/// A bike that is already braking for the next bend is no slower than those still on their way to it: what counts is
+/// how fast it was here. One that is far slower than the bend demands is braking for another reason.
 float Decision::SpeedHere(const RaceBike& other) const
 {
     const RoadAhead& road = race.computerRiders.road;
@@ -150,7 +150,7 @@ void Decision::ScanObstacles()
 float Decision::ComputeLookAheadDistance() const
 {
     float share = std::clamp(speedRatio, 0.0f, 1.0f);
-    // Looks far at first, so that nobody turns hard towards the line.
+    // Looks far ahead at first, so that nobody turns hard towards the line.
     if (rider.manoeuvre == ComputerRider::Returning ||
         (rider.manoeuvre == ComputerRider::LeavingGrid && !chosenCheats[Cheat::ReverseTrack] &&
          !MeetsSomebodySoon()))
@@ -206,7 +206,7 @@ void Decision::ChooseLateralTarget()
         rider.lateralTarget = aiSettings.forceOffset;
 }
 
-/// Between the edges of the road and whoever is alongside, if only by a wheel; in the middle when two leave no room.
+/// Between the edges of the road and whoever is alongside, if only by a wheel; its middle when two leave no room.
 std::pair<float, float> Decision::FindRoom() const
 {
     constexpr float edge = 0.88f;
@@ -261,7 +261,7 @@ void Decision::ChooseLane()
     rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
 }
 
-/// With which he can still slow down behind somebody ahead.
+/// The speed from which he can still slow down behind somebody ahead.
 float Decision::SpeedBehind(const Candidate& other) const
 {
     const auto& settings = aiSettings.others;
@@ -276,8 +276,8 @@ float Decision::SpeedBehind(const Candidate& other) const
     return other.speed + (most - other.speed) * aggression;
 }
 
-/// Doesn't ride into whoever is straight ahead. Of all those the one counts who is in his way most: a leader may swerve
-/// round somebody who stands.
+/// Keeps him from riding into whoever is straight ahead. Only the one most in his way counts: a leader may swerve round
+/// somebody who is standing still.
 void Decision::Follow()
 {
     const auto& settings = aiSettings.others;
@@ -310,14 +310,14 @@ void Decision::Follow()
         constexpr float bikeWidth = 0.2f, walking = 1.5f;
         const bool isBeside = between > bikeWidth;
         const bool passesRight = isBeside ? cursor.across > itsPlace : itsPlace < 0;
-        // Who is too fast to turn off so sharply keeps to the lane that he chose.
+        // If he is too fast to turn off so sharply, he keeps to the lane that he chose.
         if (speed < 1.5f * passing)
             rider.lateralTarget = (itsPlace > 0.5f    ? -0.5f
                                    : itsPlace < -0.5f ? 0.5f
                                    : passesRight      ? 0.9f
                                                       : -0.9f) -
                                   cursor.lineOffset;
-        // Who is still straight behind him slows down, so as not to push him along.
+        // While still straight behind the leader, he slows down so as not to push him along.
         most = isBeside ? passing
                         : std::clamp(2 * (leader->distance - bikeLength), std::max(most, walking), passing);
     }
@@ -407,8 +407,8 @@ void Decision::ComputeControlTargets(float turnDemand)
         targetSpeed *= std::max<float>(1 - excess, aiSettings.turning.hardTurnSpeed);
     steer = std::clamp(turnDemand, -1.0f, 1.0f);
 
-    // While the bike still leans far to the other side, throttle and a hard pull bring it up. (Its own steering counts to
-    // the left.)
+    // While the bike still leans far to the other side, throttle and a hard pull bring it up. (The bike's own steering
+    // is positive to the left.)
     const float limit = 0.9f * steer;
     if (!isFollowing && ((steer < 0 && limit > body.steer) || (steer > 0 && body.steer > limit)))
     {
@@ -557,7 +557,7 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     if (isUnderWay || !bike.HasFinished() || bike.race.clock % 128 != 0)
         return;
 
-    // Where exactly the bike stands is as good as chance, and the same in a replay.
+    // Where exactly the bike stands is as good as a random number, and the same in a replay.
     const uint32_t chance = std::bit_cast<uint32_t>(bike.pose.position.z) & 31,
                    more = std::bit_cast<uint32_t>(bike.pose.position.x) & 255;
     const Outcome outcome = OutcomeFor(bike);

@@ -57,8 +57,8 @@ struct ComputerRiders
     RoadAhead road;
     PaceGroups groups;
 
-    /// Whoever is near the speed that he wants leaves the controls where the rider before him had them. A replay's
-    /// keyframe has room for 32 bits of this, so there are no more.
+    /// A rider who is near the speed that he wants leaves these where the rider before him had them. A replay's
+    /// keyframe has room for only 32 bits of this, so all riders share them.
     struct Pedals
     {
         uint16_t throttle = 0, brake = 0;
@@ -67,5 +67,5 @@ struct ComputerRiders
 
 /// Groups and reaction times, at every start of the race.
 void SetUpComputerRiders(Race& race);
-/// Once a tick: lets those fall back who are ahead of their plan, and the others come near.
+/// Once a tick: lets riders who are ahead of their plan fall back, and the others catch up.
 void UpdateCatchUp(Race& race);

@@ -121,7 +121,7 @@ void PaceGroups::SetUp(Race& race)
         const int reaction = NextRandom(random) % std::max(slowest, 1) + 1;
         bike->computer.startTick = raceSettings.aiDifficulty == AIDifficulty::Legend ? 1 : reaction;
         if (NextRandom(random) % 100 < 15)
-            bike->computer.startTick = -60; // has seen the lights change before
+            bike->computer.startTick = -60; // anticipates the lights
     }
 }
 
@@ -194,7 +194,7 @@ std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race&
     return plans;
 }
 
-/// One after the other they have a strong quarter of a minute.
+/// They take turns at being strong for a quarter of a minute.
 static bool IsStrongNow(const RaceBike& bike, const Race& race)
 {
     const int bikes = int(race.bikes.size());

@@ -26,9 +26,9 @@ struct PaceGroups
 
     /// At every start of the race: who rides in which group, and who sleeps at the start.
     void SetUp(Race& race);
-    /// Once a tick: everybody's pace out of what the race is like.
+    /// Once a tick: everybody's pace, by how the race stands.
     void Update(Race& race) const;
-    /// Of the speed that the road allows, what a rider takes whose pace is this.
+    /// The share of the speed that the road allows, for a rider with this pace.
     float ShareOfSafeSpeed(float speedFactor) const;
 
     std::array<PaceGroup, most> groups{}; ///< the fastest first

@@ -55,7 +55,7 @@ std::vector<float> RoadAhead::FindBendSpeeds(const Track& track) const
     for (int i = 0; i < int(track.points.size()); ++i)
     {
         float speed = curve.Evaluate(track.bends[size_t(i)]);
-        // A stretch is named by the points from which one comes.
+        // A stretch is given by the points before those that it applies to.
         for (const Stretch& stretch : basis.stretches)
             if (stretch.isReversed == isReversed && stretch.point >= 0 &&
                 std::abs(stretch.point - track.PointAt(i - 1)) <= stretch.range)
@@ -65,7 +65,7 @@ std::vector<float> RoadAhead::FindBendSpeeds(const Track& track) const
     return speeds;
 }
 
-/// What lets the rider brake in time for every bend in sight.
+/// The speeds that let a rider brake in time for every bend in sight.
 void RoadAhead::FindSafeSpeeds(const std::vector<float>& bendSpeeds)
 {
     const int count = int(bendSpeeds.size());

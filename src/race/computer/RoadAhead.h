@@ -13,7 +13,7 @@ class RoadAhead
 public:
     static constexpr int window = 50; ///< points that a rider sees
 
-    /// Again whenever the settings of speeds have changed.
+    /// Works them out again when the speed settings have changed.
     void Update(const Track& track);
 
     /// The way from the point that a rider comes to next to the one `count` points after that; up to `window`.

@@ -13,7 +13,7 @@ constexpr TextId textNoSlide = 18, textNoKerb = 19, textTooSlow = 20, textTooFar
                  textWheelDown = 998, textNoEndo = 999, textBurnoutEnded = 1088, textNotStopped = 1089;
 
 static FloatTweakVariable slideTicks{"challenge/boxes/powerslide/trigger_seconds", 1, 0,
-                                     5}; ///< whatever the key says
+                                     5}; ///< ticks, whatever the key says
 
 static bool StandsOnBothWheels(const RaceBike& bike)
 {
@@ -215,7 +215,7 @@ struct AnyBikeEnterBox : ChallengeBox
     }
 };
 
-/// The clock starts when somebody else has come here; then the player must follow.
+/// The clock starts when the first bike has come here; then the player must follow.
 struct TimeAfterLeaderBox : ChallengeBox
 {
     TimeAfterLeaderBox(float delay, int distance) : delay(delay), distance(distance) {}

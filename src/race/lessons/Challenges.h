@@ -1,6 +1,6 @@
 #pragma once
 // A challenge: a row of boxes to ride through, each with its own condition, under rules that hold all the while. Settings
-// below "challenge/" choose it and its rules; its boxes and arrows lie in "challenges/NAME/".
+// below "challenge/" choose it and its rules; its boxes and arrows are in "challenges/NAME/".
 
 #include "core/StringPool.h"
 #include "core/Texts.h"
@@ -75,11 +75,11 @@ public:
         Failed
     };
 
-    /// The race keeps it at its place: loose objects report to it.
+    /// It must not move in memory: loose objects report to it.
     Challenge(Race& race, const ChallengeInfo* info);
     Challenge(const Challenge&) = delete;
 
-    /// With each start of the race.
+    /// At each start of the race.
     void Reset();
     /// Once a tick, after the cameras.
     void Update();

@@ -37,7 +37,7 @@ struct EventBox
     enum class Kind : uint32_t
     {
         Plain,
-        Arrow, ///< shows an arrow until the rider has come
+        Arrow, ///< shows an arrow, except while the rider is in it
         Jump,
         Brake,   ///< the rider must stop in it
         Message, ///< shows a text while the rider is in it
@@ -74,5 +74,5 @@ void LoadEventBoxMessages();
 /// Empty for an unknown name.
 std::string_view FindEventBoxMessage(std::string_view name);
 
-/// A text up to its zero byte. Longer ones break the file.
+/// A text up to its zero byte. A longer one means that the file is broken.
 std::string ReadText(Loader& loader, size_t longest = 255);

@@ -27,8 +27,8 @@ static void ReadObjects(const std::string& path)
         ;
 }
 
-/// On the road's ground and along it. On a reversed track it lies as far behind the line as it lay before it,
-/// on the other side.
+/// Puts the point on the ground, facing along the road. On a reversed track it moves as far beyond the line as it was
+/// before it, and to the other side.
 static void PlacePoint(const Track& track, StartPoint& point)
 {
     TrackCursor cursor;

@@ -1,5 +1,5 @@
 #pragma once
-// What a riding lesson adds to its track, out of the files in "tracks/NAME/tutorial/LESSON/".
+// What a riding lesson adds to its track, from the files in "tracks/NAME/tutorial/LESSON/".
 
 #include "race/lessons/EventBoxes.h"
 #include "race/track/Track.h"
@@ -10,7 +10,7 @@
 struct GamelogicData
 {
     /// Reads the files of a folder of the track, such as "/tutorial/hairpin". One that is missing or broken ends the
-    /// program with its name. Loose objects join the world.
+    /// program, which names it. Loose objects join the world.
     GamelogicData(const Track& track, const std::string& folder);
     GamelogicData(const GamelogicData&) = delete;
 

@@ -126,7 +126,7 @@ void Tutorial::Restart()
     UpdateGuides();
 }
 
-/// Both bikes stand at the start; who has nothing to do in this phase stays there.
+/// Both bikes stand at the start; one with nothing to do in this phase stays there.
 void Tutorial::UpdateGuides()
 {
     for (RaceBike* const bike : {&rider, &guide})
@@ -264,7 +264,7 @@ void Tutorial::Pass()
     rider.crossedLine |= recordLessonGhosts; // a guide's lap ends here
 }
 
-/// Warns who is about to leave the line.
+/// Warns a rider who is about to leave the line.
 bool Tutorial::IsOnLine()
 {
     if (lessonSettings.ignore.racingLine)

@@ -1,11 +1,11 @@
 #pragma once
-// The riding school. A lesson is a race of one player and a guide, who shows first how it is done: on a recorded lap, or
+// The riding school. A lesson is a race of one player and a guide, who first shows how it's done: on a recorded lap, or
 // ridden by the computer. Then the player rides, and the lesson checks what the rider does until it is passed or failed.
 //
 //     GamelogicData      the boxes along the road                                LessonFiles.h
 //     TutorialData       what a lesson asks for, from the script "tutorials"
 //     Tutorial           the lesson under way; each kind has its own rule        LessonKinds.cpp
-//     TutorialManager    owns the two and ends the lesson in boxes that fail it
+//     TutorialManager    owns both, and fails the lesson in boxes that must be avoided
 //
 // Pages and displays look at the lesson: they print its warning, and when its state is ResultPending they show the page
 // that follows and say so with ResultShown().
@@ -68,7 +68,7 @@ public:
         Checking,
         WaitingForStart,
         Finished,
-        ResultPending, ///< a page must tell it
+        ResultPending, ///< a page must announce it
     };
     enum class Result
     {
@@ -94,12 +94,12 @@ public:
     void Restart();
     /// The page between two phases has been left.
     void StepPhase();
-    /// The race has started anew: on from the preview to the guide's ride, and from there to the player's.
+    /// The race has started over: on from the preview to the guide's ride, and from there to the player's.
     void Continue();
     /// Once a tick.
     void Tick();
     void ResultShown() { state = State::Finished; }
-    /// The player has seen enough of it, and rides now.
+    /// The player has seen enough and wants to ride.
     void EndDemonstration();
 
     void Fail(TextId reason);
@@ -142,7 +142,7 @@ private:
     void UpdateWarning();
 
     Warning warning{};
-    int warningHold = 0; ///< ticks that it still stays
+    int warningHold = 0; ///< ticks until it fades
     bool warningRaised = false;
 };
 
@@ -155,11 +155,11 @@ void HoldBike(GPBike& bike);
 class TutorialManager
 {
 public:
-    /// Makes the lesson `data` of the race's track. A lesson of an unknown kind, without the places or bikes that it
-    /// needs, is none: then nothing happens.
+    /// Makes the lesson `data` on the race's track. If its kind is unknown, or it lacks places or bikes that it needs,
+    /// there is no lesson and nothing happens.
     TutorialManager(Race& race, const TutorialData& data, int mode);
 
-    /// The next part of the lesson, or the last one once more.
+    /// The next part of the lesson, or the last one once again.
     void Continue();
     /// Once a tick, after the cameras.
     void Update();

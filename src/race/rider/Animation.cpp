@@ -97,8 +97,8 @@ PackedAnimClip::PackedAnimClip(Loader& loader, const Skeleton& skeleton)
     loader.Read(payload.data(), size);
 }
 
-// The player. A channel's values come in runs. A run begins with a signed byte: from 0 on, one value for so many
-// frames; below 0, so many values.
+// The player. A channel's values come in runs. A run begins with a signed byte: from 0 up, one value for that many
+// frames; below 0, that many values.
 
 void AnimPlayer::Start(const PackedAnimClip* next)
 {
@@ -198,7 +198,7 @@ static AnimFrame Mirror(const AnimFrame& frame, const Skeleton& skeleton)
     return mirrored;
 }
 
-/// What a rotation has in one that lies between it and another, `t` of the way from the other: sin(t x angle) / sin(angle).
+/// The weight of a rotation in one between it and another, `t` of the way from the other: sin(t x angle) / sin(angle).
 /// A series needs neither sine nor arc cosine, so it has the same bits on every machine. It is off by less than 0.04 degrees.
 class ShareOfArc
 {
@@ -225,7 +225,7 @@ private:
     float t, factors[4];
 };
 
-/// The shorter way from a to b. One plain loop over all bones, which the compiler works off four at a time.
+/// The shorter way from a to b. One plain loop over all bones, which the compiler does four at a time.
 static AnimFrame Blend(const AnimFrame& a, const AnimFrame& b, float weight)
 {
     const float rest = 1 - weight;

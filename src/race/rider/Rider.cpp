@@ -42,7 +42,7 @@ Rider::Rider(RaceBike& bike, RiderAssets& assets)
         physicsWorld.movableObjects.Add(physObj);
 }
 
-/// The ground below the bike, as the rider sees it. A leaned tyre rolls on its side and lifts him.
+/// The ground below the bike, in the rider's frame. A leaned tyre rolls on its side and lifts him.
 static Plane RoadOf(const Rider& rider)
 {
     constexpr float tyreWidth = 0.085f;
@@ -51,7 +51,7 @@ static Plane RoadOf(const Rider& rider)
     return {{Dot(side, normal), Dot(up, normal), Dot(ahead, normal)}, tyreWidth * (1 - Dot(up, normal))};
 }
 
-/// A kick down or a lift up that ends with the angle.
+/// The foot kicks down or lifts up, and is back when the angle has fallen to 0.
 static void MoveGearFoot(Rider& rider, std::span<Transform> bones)
 {
     constexpr size_t foot = 20;

@@ -20,7 +20,7 @@ class AlignedStream;
 class RaceBike;
 struct Race;
 
-/// From the rider's origin to the front axle, below which a bike has its own; metres.
+/// Metres from the rider's origin forward to the front axle, below which the bike's own origin is.
 constexpr float halfWheelbase = 0.71f;
 
 /// Where a fallen rider hits the ground hardest.
@@ -48,7 +48,7 @@ struct Rider
 
     /// On the bike, as before the start.
     void Reset();
-    /// What a keyframe doesn't hold begins anew.
+    /// Resets what a keyframe doesn't hold.
     void Forget();
     /// Brings the bones' matrices up to date. On a bike only a picture needs them.
     void PoseBones();
@@ -72,7 +72,7 @@ struct Rider
     int blendTicks = 0;     ///< since another movement has taken over: he glides into it
     bool mirrored = false;  ///< to his left
     uint64_t random = 0;    ///< his own stream
-    bool takesWhole = true; ///< the next pose, without a way there
+    bool takesWhole = true; ///< the next pose at once, without easing into it
     int seenJumps = 0;      ///< of his bike
 
     /// How he rides: each follows the bike at a person's pace.
@@ -84,7 +84,7 @@ struct Rider
         int brakeHold = 0; ///< ticks that the pose outlasts a dab
         int steadyTicks = 0, swervingTicks = 0;
         int heldSteer = 0;
-        bool fromRest = true; ///< takes the lean whole
+        bool fromRest = true; ///< takes the whole lean at once
         float footAngle = 0;  ///< of the foot that has changed gear; falls to 0
         bool shiftedUp = false;
         int gear = 0;
@@ -93,7 +93,7 @@ struct Rider
     /// Looks at others.
     struct
     {
-        int timer = -1; ///< ticks that the look still lasts
+        int timer = -1; ///< ticks until the look ends
         int wait = 600; ///< before the next
         const RaceBike* seen = nullptr;
         bool holdsButton = false;

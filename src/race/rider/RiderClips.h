@@ -1,6 +1,6 @@
 #pragma once
-// The movements that riders know, in two tables. Of the first the program picks frames: how far he leans, how far his
-// feet are up. Those of the second play from their first frame to their last.
+// The movements that riders know, in two tables. In the first, the program picks frames: by how far the rider leans, or
+// how far up his feet are. Those of the second play from their first frame to their last.
 
 #include "race/rider/Animation.h"
 

@@ -99,7 +99,7 @@ static void GoOnFalling(Rider& rider)
         ChooseMovement(rider, ClipCrashMiddle | ClipOnce | ClipTumbling, from);
 }
 
-/// Turns the rider's frame about his hips by what the first frame of a movement has them turned otherwise.
+/// Turns the rider's frame about his hips, to make up for how differently a movement's first frame has them turned.
 static void TurnWithBody(Rider& rider, const AnimFrame& frame)
 {
     const Vector3 middle = rider.pose.RootPosition();
@@ -134,7 +134,7 @@ void Fall(Rider& rider, bool mayChange)
 
 // Where he is
 
-/// Up becomes that of the ground, a share a tick; he keeps his direction, and his hips their place.
+/// Turns his up axis towards the ground's normal, a share each tick. He keeps his direction, and his hips their place.
 static void TurnUpright(Rider& rider, const Vector3& normal, float share)
 {
     Matrix3& axes = rider.frame.rotation;
@@ -243,7 +243,7 @@ void ResolveContacts(Rider& rider)
     if (walls == 0)
         return;
 
-    // What goes into the wall comes back weakly; he scrapes along it.
+    // What goes into the wall bounces back weakly; he scrapes along it.
     Vector3& root = rider.frame.translation;
     const Vector3 wall = Vec3Normalise(push), move = root - rider.previousRoot;
     const float into = std::min(Dot(move, wall), 0.0f);

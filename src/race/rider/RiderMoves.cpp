@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-/// Pedals and sticks that count as used; a pedal's full way is 255, a stick's 127.
+/// From here on a pedal or stick counts as used; a pedal's full travel is 255, a stick's 127.
 constexpr int lightTouch = 30;
 
 static bool IsBefore(const Race& race, StartStep step)
@@ -31,7 +31,7 @@ static int ThrottleInput(const Rider& rider)
     return std::max(int(rider.bike.controls.throttle), int(rider.bike.physics->body.throttleTarget * 255));
 }
 
-/// How low he lies on the tank: 0 sits up to 1.
+/// How low he lies on the tank: 0 sitting up to 1.
 static float Tucked(const Rider& rider)
 {
     const float lowest = riderTweaks.tiltMin, range = riderTweaks.tiltMax - lowest;
@@ -48,7 +48,7 @@ void SetClip(Rider& rider, const RiderClip* clip)
     rider.player.Start(clip && clip->movement ? &*clip->movement : nullptr);
 }
 
-/// One of those that answer, chosen by the rider's own stream. Of all riders none does what another one has just begun,
+/// One of those that answer, chosen by the rider's own random numbers. No rider does what another one has just begun,
 /// unless he has no choice.
 static const RiderClip* Choose(Rider& rider, const std::vector<RiderClip>& table, uint32_t request, int from,
                                int to)
@@ -89,7 +89,7 @@ static void GoOnRiding(Rider& rider)
     Ride(rider, false);
 }
 
-/// How far he follows a frame when he needs so many ticks to get into the movement.
+/// How far he follows a frame when he eases into the movement over this many ticks.
 static float EaseIn(Rider& rider, int ticks)
 {
     if (rider.takesWhole)
@@ -115,13 +115,13 @@ static void ShowFrame(Rider& rider, const RiderClip& clip, int frame, float weig
     rider.pose.BlendSample(frames.Frame(std::clamp(frame, 0, frames.FrameCount() - 1)), weight, mirrored);
 }
 
-/// The frame of the current movement's table, where he glides into it.
+/// Shows the current movement's frame, which he eases into.
 static void ShowClipFrame(Rider& rider, int easeTicks)
 {
     ShowFrame(rider, *rider.clip, rider.clipFrame, EaseIn(rider, easeTicks));
 }
 
-constexpr int slowly = 22, quickly = 12; ///< ticks into a movement
+constexpr int slowly = 22, quickly = 12; ///< ticks to ease into a movement
 
 // What may interrupt a movement. The first that does ends the tick.
 
@@ -164,7 +164,7 @@ static bool CheckNearCrash(Rider& rider)
 }
 
 /// The rear wheel spins on the spot, or slides at walking pace: throttle against the front brake. The brake that holds a
-/// bike on the grid by itself is no donut.
+/// bike on the grid by itself doesn't make a donut.
 static bool IsDonut(const Rider& rider)
 {
     constexpr int firmly = 76;
@@ -221,14 +221,14 @@ static const RaceBike* FindFollower(const RaceBike& bike)
     return place[1];
 }
 
-/// He needs neither hand for a moment.
+/// He can spare a hand for a moment.
 static bool HasTime(const Rider& rider)
 {
     return std::abs(rider.bike.controls.steer) < lightTouch && BrakeInput(rider) < 64 &&
            rider.riding.brake <= 0;
 }
 
-/// Now and then he looks who is behind him.
+/// Now and then he looks to see who is behind him.
 static bool WantsToLook(Rider& rider)
 {
     auto& look = rider.look;
@@ -285,7 +285,7 @@ static bool CheckFistShake(Rider& rider)
 
 // Riding
 
-/// One frame a tick towards a share of a table's way.
+/// One frame a tick towards the one at this share of a clip.
 static void Approach(int& frame, const RiderClip& clip, float share, bool atOnce)
 {
     const int target = int(share * float(clip.frames->FrameCount() - 1) + 0.5f);
@@ -372,7 +372,7 @@ static void BalanceStunt(Rider& rider)
     }
     const RiderClip& clip = pose.wheelie ? *rider.assets.wheelie : *rider.assets.endo;
     riding.stuntFrame = std::min(riding.stuntFrame + 1, clip.frames->FrameCount() - 2);
-    // The further he is in it, the firmer he holds it.
+    // The further he is into it, the more firmly he holds it.
     const float firmness = (riding.fromRest ? 0.3f : 0.6f) * std::min(float(riding.stuntFrame) / 12, 1.0f);
     ShowFrame(rider, clip, riding.stuntFrame, firmness);
 }

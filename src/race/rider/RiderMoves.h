@@ -31,9 +31,9 @@ void PlaceRoot(Rider& rider);
 // From one movement to another
 
 void SetClip(Rider& rider, const RiderClip* clip);
-/// One of the first table that answers a request, or none, and runs it at once.
+/// Picks one of the first table that answers a request, if any does, and runs it at once.
 void ChoosePose(Rider& rider, uint32_t request);
-/// One of the second table; false, and no movement, when none answers.
+/// Picks one of the second table; false, and no movement, when none answers.
 bool ChooseMovement(Rider& rider, uint32_t request, int from = CrashAny, int to = CrashAny);
 /// Plays the current movement's next frame. False at its end.
 bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored = false);

@@ -23,7 +23,7 @@ public:
     void Adjust(std::span<Transform> bones, const Plane& road) const;
 
 private:
-    /// Where the wrist of a hand that holds on comes to, or of one that does something else.
+    /// Where a wrist ends up, whether its hand holds on or does something else.
     Vector3 WristAt(const Transform& hand, int side, const Vector3& carried) const;
     void PlaceArm(std::span<Transform> bones, int side, const Vector3& shoulder, const Vector3& wrist) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// Files that hold a number and so many records of one kind, as memory has them.
+// Files that hold a count and that many records of one kind, laid out as in memory.
 
 #include "files/Channels.h"
 

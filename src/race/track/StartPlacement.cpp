@@ -12,7 +12,7 @@ static void StartLap(RaceBike& bike)
     const Track& track = bike.race.track;
     TrackCursor& cursor = bike.cursor;
     cursor.Locate(track, bike.pose.position, false, !bike.entry.IsComputer());
-    // The line lies beside the pit lane: who starts beyond it will not cross it in the first lap.
+    // The line lies beside the pit lane: whoever starts beyond it will not cross it in the first lap.
     cursor.lap = raceSettings.pitLaneStart && track.FromStart(cursor.place) < 0x7FFF ? 1 : 0;
     cursor.highestLap = 1;
 }
@@ -91,7 +91,7 @@ static StartPoint FindRoadAt(const Track& track, int point)
     return {road.linePosition, road.direction, {0, 1, 0}};
 }
 
-/// All but the first ride already, spread along the lap; the second one comes from the end of the grid.
+/// All but the first are riding already, spread along the lap; the second one comes from the end of the grid.
 static void ScatterBikes(Race& race)
 {
     ScatterNumbers numbers;

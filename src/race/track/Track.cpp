@@ -200,7 +200,7 @@ static void LoadSplits(Track& track)
     }
 }
 
-/// On a reversed track the place lies as far behind the line as it lay before it, on the other side of the road.
+/// On a reversed track, moves a place as far beyond the line as it was before it, and to the other side of the road.
 static Vector3 MirrorStart(const Track& track, const Vector3& position, TrackCursor& cursor)
 {
     const float across = cursor.across;

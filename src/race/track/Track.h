@@ -33,7 +33,7 @@ struct StartPoint
     Vector3 position, direction, up;
 };
 
-/// A box with any orientation, open at its faces.
+/// A box with any orientation. Points on its faces are outside.
 struct TrackBox
 {
     Vector3 centre, u, v;                  ///< the third axis is u x v
@@ -68,7 +68,7 @@ struct TrackTurn
 
 struct Track
 {
-    /// Reads the files of "tracks/NAME/". One that is missing or broken ends the program with its name.
+    /// Reads the files of "tracks/NAME/". One that is missing or broken ends the program, which names it.
     explicit Track(const TrackData& data);
     ~Track();
 
@@ -83,7 +83,7 @@ struct Track
     Vector3 startLine;
     int startPoint = 0;
     LapPlace startPlace = 0;
-    std::vector<LapPlace> sectors; ///< where they end, counted from the start line; the last one ends there
+    std::vector<LapPlace> sectors; ///< where all but the last end, counted from the start line
     std::vector<TrackSplit> splits;
     std::vector<TrackTurn> turns;
 
@@ -96,21 +96,21 @@ struct Track
     Vector3 skidpanCentre;
 
     Vector3 offset; ///< of what is drawn
-    Vector3 sun;    ///< the way its light goes
+    Vector3 sun;    ///< the direction of its light
     std::unique_ptr<cCollSkinMesh> ground;
 
     /// A place counted from the start line.
     LapPlace FromStart(LapPlace place) const { return LapPlace(place - startPlace); }
-    /// The point so many behind or ahead of another.
+    /// The number of a point that was counted on past either end of the lap.
     int PointAt(int point) const;
-    /// How tight the road is at a point, with neighbours so many points away: 0 straight to 1.
+    /// How tight the road is at a point, judged by neighbours `reach` points away: 0 straight to 1.
     float BendAt(int point, int reach) const;
     /// The point moved to the ground, from up to 100 metres above or below it; the point itself where there is none.
     Vector3 Ground(const Vector3& point) const;
 
     int FindSplit(int point) const;
-    /// Of equal times the first one counts. Machines of a session hear of them in another order: there it is the lowest
-    /// number's.
+    /// Of equal times the first one counts; in a session, whose machines hear of them in different orders, that of the
+    /// lowest number.
     void RecordSplitBest(int split, uint32_t time, int bike, bool isShared);
     void ClearSplitBests();
 };

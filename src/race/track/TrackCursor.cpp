@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-constexpr float farAway = 200; ///< metres from the last place, where looking on ends
+constexpr float farAway = 200; ///< metres from the last place; beyond it the whole lap is searched
 constexpr int behind = 2, ahead = 3;
 
 static float DistanceSquared(const Vector3& a, const Vector3& b)
@@ -152,7 +152,7 @@ Vector3 TrackCursor::NearerEdge() const
 
 float TrackCursor::LapsTo(const Track& track, LapPlace fromStart) const
 {
-    constexpr float lap = 65535; // not 65536: gaps between riders have always been told this way
+    constexpr float lap = 65535; // not 65536: gaps between riders have always been shown this way
     const float way = float(fromStart) / lap - float(track.FromStart(place)) / lap;
     float shortest = way;
     for (const float other : {way + 1, way - 1})

@@ -1,5 +1,5 @@
 #pragma once
-// Where something is along the road. Each bike has a cursor and moves it once a tick; the search looks on from the last
+// Where something is along the road. Each bike has a cursor and moves it once a tick; the search goes on from the last
 // place, so that a bridge above the road confuses nobody.
 
 #include "race/track/Track.h"
@@ -9,8 +9,8 @@ class AlignedStream;
 struct TrackCursor
 {
     /// Moves to a position. `lookOn` searches around the last place, else the whole lap is searched. `mayDrift` follows a
-    /// skid pan. False when there was no place to look on from, or when it is too far away to say what lies between: then
-    /// no lap is counted. `gainedLap` is set when a lap was won although the search had to look everywhere.
+    /// skid pan. False when there was no last place, or when it is too far away to tell what lies between: then no lap
+    /// is counted. `gainedLap` is set when a lap was gained although the whole lap had to be searched.
     bool Locate(const Track& track, const Vector3& position, bool lookOn = true, bool mayDrift = false,
                 bool* gainedLap = nullptr);
 
@@ -27,13 +27,13 @@ struct TrackCursor
     float sides[5]{};     ///< TrackSplinePoint::sides here
     bool inSkidpan = false;
 
-    /// A place of the road's width, -1 to 1.
+    /// A point across the road, from -1 to 1.
     Vector3 PointAcross(float offset) const;
-    /// The edge on whose side the cursor is.
+    /// The edge that the cursor is closer to.
     Vector3 NearerEdge() const;
     /// The way from here to a place counted from the start line, in laps; the shorter way round.
     float LapsTo(const Track& track, LapPlace fromStart) const;
-    /// What a rider can do on the next stretch, metres a second.
+    /// How fast a rider can take the next stretch, metres a second.
     float SafeSpeedAhead(const Track& track) const;
 
     void WriteReplay(AlignedStream& stream) const;

@@ -271,7 +271,7 @@ void DrawBikes(const Camera& camera, BikeGroup group)
             DrawParts(bike, record, usual | AlphaAtLeast(1) | MarkShadowStencil(record));
         else
         {
-            // First where it is, so that its own far side doesn't show through.
+            // First its depth alone, so that its own far side doesn't show through.
             DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
             DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
         }

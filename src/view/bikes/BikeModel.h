@@ -28,7 +28,7 @@ struct BikeShape : BikeFiles
     std::array<Vector3, PointCount> points;
 };
 
-/// The sheet of parts that all bikes of a class share, without its ending.
+/// The name of the picture with the parts that all bikes of a class share, without its ending.
 std::string FindPartsName(int model);
 
 /// How the parts of a bike stand in the world.
@@ -53,14 +53,14 @@ float GetRearLightLevel(const RaceBike& bike);
 enum BikeGroup
 {
     SolidBikes,
-    SeeThroughBikes ///< ghosts, recordings, players who are away, and who is right before the lens
+    SeeThroughBikes ///< ghosts, recordings, players who are away, and whoever is right in front of the lens
 };
 bool IsSeeThrough(const RaceBike& bike);
-/// The weather as a place in the tables of BikeSettings.h.
+/// The weather as an index into the tables of BikeSettings.h.
 int WeatherNumber();
 /// Of a bike and its rider, up to 255.
 float GetOpacity(const RaceBike& bike);
-/// The bike whose rider's eyes the camera has shows only its cockpit.
+/// The bike whose rider's eyes the camera looks through shows only its cockpit.
 void DrawBikes(const Camera& camera, BikeGroup group);
 /// In coarse shapes, for a wet road. `place` sets the view in which a bike is upside down; false: the road is too far away.
 void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place);

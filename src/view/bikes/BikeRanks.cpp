@@ -29,7 +29,7 @@ int GetLensFade(const RaceBike& bike)
     return lensFades[size_t(bike.index)];
 }
 
-/// From there to the nearest part of a bike or its rider, metres.
+/// From a place to the nearest part of a bike or its rider, metres.
 static float DistanceTo(const RaceBike& bike, const Vector3& place)
 {
     const BikePose& pose = bike.pose;

@@ -7,5 +7,5 @@ class RaceBike;
 
 /// Once for each view, when its camera is applied.
 void RankBikes(const Camera& camera);
-/// How much of a bike that view leaves out, up to 255: whoever rides through the lens of somebody else must not hide the road.
+/// How far a bike is faded out in that view, up to 255: whoever rides right past its lens must not hide the road.
 int GetLensFade(const RaceBike& bike);

@@ -38,7 +38,7 @@ Cockpit::Cockpit() : mesh(CockpitFile() + ".mesh", shaderCodes)
     digits.Read(digitPoints.data(), sizeof digitPoints);
 }
 
-/// The first point is where the needle turns, the others are ends of its way.
+/// The first point is the needle's pivot, the others are where its tip points at so many revs.
 void Cockpit::LoadRevMarks(Loader& loader)
 {
     struct Record
@@ -115,7 +115,7 @@ void Cockpit::DrawDigits(const RaceBike& bike) const
 void Cockpit::Draw(const RaceBike& bike)
 {
     mesh.BindExternal(BikeFiles::LeathersSlot, LeathersOf(bike));
-    // In thick spray fog begins behind the eyes; gloves and instruments are before it.
+    // In thick spray fog begins behind the eyes, but gloves and instruments must stay clear.
     uint32_t word = FullMipFilter | AlphaAtLeast(1) | NoFog | bikeView.aniso.GetStateBits();
     Transform frame = FrameOf(bike);
     float steer = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer

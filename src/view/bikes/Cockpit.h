@@ -15,7 +15,7 @@ public:
     Cockpit();
 
     void Draw(const RaceBike& bike);
-    /// Behind all that one sees through it.
+    /// After everything that one sees through it.
     void DrawWindscreen(const RaceBike& bike) const;
     /// Its shape alone, for the stencil.
     void DrawWindscreenShape(const RaceBike& bike, uint32_t renderWord) const;

@@ -71,7 +71,7 @@ void UpdateGridFigures()
         return;
     if (figures->player.HasEnded())
     {
-        // She hardly has time for a second movement, so each race needs another one.
+        // She hardly has time for a second movement, so each race needs a different one.
         static uint64_t random = 0;
         random += uint64_t(int64_t(StepCounter));
         figures->player.Start(&figures->movements[size_t(NextRandom(random) % movementCount)]);

@@ -18,7 +18,7 @@ void ResetGridFigures();
 void UpdateGridFigures();
 /// Of one view, after bikes and riders.
 void DrawGridFigures(const Camera& camera);
-/// The one that moves, as the road mirrors her: `place` turns the view over where a bike stands (BikeModel.h).
+/// The one that moves, as the road mirrors her: `place` flips the view about the ground below a bike (BikeModel.h).
 void DrawReflectedGridHost(const Camera& camera, const std::function<bool(const RaceBike&)>& place);
 
 /// The one that moves, for her shadow.

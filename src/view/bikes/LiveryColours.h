@@ -26,7 +26,7 @@ struct Digit
     bool isMirrored = false;
 };
 
-/// Where digits stand that are written around a place; `shift` halves everything so often.
+/// Where the digits of a number go that is centred on a place; `shift` is how many times everything is halved.
 std::vector<Digit> LayOutNumber(std::string_view number, std::span<const SourceTexture> digits, int x, int y,
                                 int turns, bool isMirrored, int shift);
 

@@ -73,7 +73,7 @@ static std::vector<SourceTexture> LoadDigits(bool isPreview)
     return digits;
 }
 
-/// Designs as they were read; the ones that were not wanted for longest go first.
+/// Designs as they were read; the ones used least recently go first.
 class Designs
 {
 public:
@@ -195,7 +195,7 @@ static ImageArea AreaOf(const LogoMap& map, int width, int height)
     return {left, top, high(map.right, width) - left, high(map.bottom, height) - top};
 }
 
-/// Takes what was drawn over into the texture, where a side shows logos.
+/// Brings the drawn picture back into the texture, wherever a side shows logos.
 static void CopyBack(RenderTarget& from, Texture& texture, std::span<const PaintedSide> sides)
 {
     platform::Surface& surface = texture.surface;
@@ -271,7 +271,7 @@ struct LiveryPainter::State
     std::unique_ptr<Texture> PaintBike(const BikeLiveryData& livery, const std::string& files, int number,
                                        const RiderAppearance& look, bool isPreview);
     std::unique_ptr<Texture> PaintRider(const RiderAppearance& look, bool isPreview);
-    /// Shows the logos of a race's texture for good.
+    /// Adds the logos to a race's texture for good.
     void AddLogos(Texture& texture, std::span<const PaintedSide> sides);
     Texture& Show(Preview& preview, std::span<const PaintedSide> sides);
 
@@ -348,7 +348,7 @@ std::unique_ptr<Texture> LiveryPainter::State::PaintBike(const BikeLiveryData& l
     const SourceTexture& design = designs.Find(files + "_" + letter + ".tex", isPreview);
     const LiveryColours colours = TintColours(look.bikeColours, liveryView.bike);
 
-    // The layouts count in texels of a picture that may have lost its largest levels.
+    // The layouts are in texels of the full picture; this one may have lost its largest levels.
     constexpr int fullWidth = 1024;
     const int shift =
         std::max(int(std::lround(std::log2(float(fullWidth) / float(std::max(design.width, 1))))), 0);
@@ -417,7 +417,7 @@ std::unique_ptr<Texture> LiveryPainter::PaintRider(const RiderAppearance& look)
     return texture;
 }
 
-/// The part of a livery that shows the side, turned back by what the side is turned.
+/// The part of a livery that shows the side, turned back by as much as the side is turned.
 static void DrawPaintBelow(const PaintedSide& painted, Texture& paint)
 {
     const LogoMap& map = painted.map;
@@ -446,7 +446,7 @@ void LiveryPainter::DrawLogoSheet(LogoBank bank, int chosen, int livery, const R
         const BikeLiveryData& data = FindLivery(livery);
         const std::vector<PaintedSide> sides =
             isBike ? state->BikeSides(data, FilesOf(data), look) : state->RiderSides(look);
-        // Of the bike the right side, on which nothing is mirrored.
+        // For the bike the right side, on which nothing is mirrored.
         DrawPaintBelow(sides[isBike || bank == &RiderAppearance::riderBackLogos],
                        *(isBike ? state->bike : state->rider).paint);
         sheet.emblem = look.riderEmblem;

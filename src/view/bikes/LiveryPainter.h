@@ -18,7 +18,7 @@ public:
     LiveryPainter();
     ~LiveryPainter();
 
-    /// `livery` is a place in bikeLiveries. What does not exist gives way to the first that does.
+    /// `livery` is an index into bikeLiveries. Whatever does not exist is replaced by the first of its kind.
     std::unique_ptr<Texture> PaintBike(int livery, int raceNumber, const RiderAppearance& look);
     std::unique_ptr<Texture> PaintRider(const RiderAppearance& look);
 

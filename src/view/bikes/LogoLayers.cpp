@@ -106,7 +106,7 @@ static void DrawFrame(float height, const Colour& colour)
     DrawShape(corners, PackColour(colour.red, colour.green, colour.blue), true);
 }
 
-/// Textures are doubled by their colour.
+/// Colours are doubled where there is a texture.
 static uint32_t HalfColour(const Colour& c)
 {
     return PackColour(c.red >> 1, c.green >> 1, c.blue >> 1);
@@ -124,7 +124,7 @@ static void DrawPicture(Texture& picture, const Colour& colour)
     FlushBatch();
 }
 
-/// As wide as the shape, whatever it says.
+/// As wide as the shape, whatever the text says.
 static void DrawLetters(const std::string& text, const Colour& colour, bool isOutline)
 {
     TextStyle style;

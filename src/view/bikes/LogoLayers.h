@@ -12,7 +12,7 @@
 struct LogoSide
 {
     Transform place;                   ///< of the canvas' middle, and how it is turned
-    bool readsMirrored = false;        ///< texts are mirrored, so that the side's own mirror shows them right
+    bool readsMirrored = false;        ///< texts are mirrored, so that the side's own mirror sets them right
     bool isOutline = false;            ///< only the edges of shapes, as the editor shows what is chosen
     Colour tint{255, 255, 255};        ///< of all layers; in an outline their colour
     std::span<const LogoLayer> emblem; ///< what layers of kind Emblem show

@@ -49,7 +49,7 @@ static void Add(Motors& motors, float value, const RumbleSource& source)
     motors.large = std::max(motors.large, source.large * strength);
 }
 
-/// At the start motors fade slower.
+/// At the start motors fade more slowly.
 static void Fade(Motors& motors, int clock)
 {
     const int span = rumbleSettings.raceStartDecay;
@@ -161,7 +161,7 @@ static void FadeAfterFall(Motors& motors, const RaceBike& bike)
 /// As strong as the player wants it: weak levels fall away, the others are stretched from there on.
 static float Stretch(float level, float least, float most, int wanted)
 {
-    // 0 to 1, for 0 to 10 wanted: half of it at 2, the usual.
+    // 0 to 1, for 0 to 10 wanted: 0.5 at 2, the usual setting.
     const float strength = 4 * float(wanted) / (3 * float(wanted) + 10), calm = 2 * (1 - strength);
     const float floor = least * calm * calm * calm;
     constexpr float nothing = 0.001f;

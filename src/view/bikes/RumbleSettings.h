@@ -1,5 +1,5 @@
 #pragma once
-// How strongly a pad's motors answer to what happens to the bike.
+// How strongly a pad's motors respond to what happens to the bike.
 
 #include "core/TweakVariables.h"
 
@@ -28,7 +28,7 @@ struct RumbleSource
     BoolTweakVariable on;
     FloatTweakVariable min, max;
     FloatTweakVariable cut;              ///< weaker strengths are not felt
-    FloatTweakVariable random;           ///< half of it is added or taken at most
+    FloatTweakVariable random;           ///< at most half of it is added or subtracted
     FloatTweakVariable frequency, depth; ///< of a throb, radians a frame
     FloatTweakVariable small, large;     ///< share of each motor
 };

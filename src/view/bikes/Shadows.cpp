@@ -40,7 +40,7 @@ static bool IsRainy()
     return raceSettings.weather == Weather::Rainy;
 }
 
-/// Rain has no shadows.
+/// There are no shadows in the rain.
 static bool HasShadows()
 {
     return meshes && scene.shadow.draw && ScaleForViewCount(lod.shadowBias * 99 / 100 + 1, 1) != 0;
@@ -78,7 +78,7 @@ uint32_t MarkShadowStencil(const DetailRecord& record)
     return StencilTest;
 }
 
-// Volumes: counted up where the light enters one and down where it has left it
+// Volumes: counted up where the line of sight enters one and down where it leaves it
 
 template <class Draw>
 static void DrawVolume(const DetailRecord& record, const Draw& draw)
@@ -136,7 +136,7 @@ static void DrawFlatShadow(const FlatLight& light, DetailRecord* record, const T
     if (Dot(ground.normal, light.way) > -0.05f)
         return; // the light only grazes it
 
-    // Smaller, seen from the eye: it wins against the ground, which is not quite flat, and stays where it is in the picture.
+    // Shrunk towards the eye: it wins against the ground, which isn't quite flat, and keeps its place in the picture.
     constexpr float nearer = 0.03f;
     Matrix4 world = MultiplyMatrix4(Matrix4FromTransform(frame), FlattenOnto(ground, light.way));
     for (auto& row : world.m)
@@ -181,7 +181,7 @@ void DrawModelShadow(const std::function<void(uint32_t word)>& drawVolume, uint8
     FillCounted(Blended(BLEND_XLU), PackColour(0, 0, 0, strength));
 }
 
-/// Once for each of so many shadows that lie over one another.
+/// Called once for each of the `layers` shadows that lie over one another.
 static void DarkenShadowedPixels(int layers)
 {
     const auto& colour = trackView.light.shadow;
@@ -196,7 +196,7 @@ static void DarkenShadowedPixels(int layers)
                 PackColour(byte(colour.red), byte(colour.green), byte(colour.blue), strength));
 }
 
-/// A soft spot on the road, darkest in its middle. The sides reach from there to its edge.
+/// A soft spot on the road, darkest in its middle. `ahead` and `aside` reach from there to its edge.
 static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3& aside, const Vector3& eye,
                      float strength)
 {
@@ -214,7 +214,7 @@ static void DrawSpot(const Vector3& middle, const Vector3& ahead, const Vector3&
         for (size_t ring = 0; ring < std::size(rings); ++ring)
         {
             const Vector3 place = middle + side * rings[ring].way;
-            // Before the road, and where it is in the picture.
+            // In front of the road, but in the same place in the picture.
             places[ring][i] = {place + Vec3Normalise(eye - place) * lift,
                                PackColour(0, 0, 0, uint8_t(strength * rings[ring].share))};
         }
@@ -317,8 +317,8 @@ static void DrawShadows(const Camera& camera, const FlatLight& light)
                        [&](uint32_t word) { host->shadow.DrawSkinned(host->bones, 0, word); });
 }
 
-/// The sun is no point: in fine detail, shadows from several places on it make soft edges, the softer the higher
-/// the caster.
+/// The sun is not a point: in fine detail, shadows from several places on it make soft edges, softer the
+/// higher the caster is.
 static void DrawShadows(const Camera& camera, STENCIL_MODE mode)
 {
     Vector3 way = mode == StencilNone ? Vector3{0, -1, 0} : GetTrackLightPosition(race->track);

@@ -29,7 +29,7 @@ void DrawShadowVolumes(const Camera& camera);
 //     mesh.Draw(group, word | ReceiveModelShadow(), ...);
 //     DrawModelShadow(drawVolume, 110);
 
-constexpr uint8_t shadowless = 0x20; ///< in the stencil: nothing falls there
+constexpr uint8_t shadowless = 0x20; ///< in the stencil: no shadow falls there
 uint32_t ReceiveModelShadow();
 /// `strength` up to 255, which is black.
 void DrawModelShadow(const std::function<void(uint32_t word)>& drawVolume, uint8_t strength);

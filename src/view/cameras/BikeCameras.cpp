@@ -16,9 +16,9 @@
 #include <numbers>
 #include <utility>
 
-// Out of the rider's eyes
+// Through the rider's eyes
 
-/// The head follows the rider's body, who hangs off and ducks.
+/// The head follows the body of the rider, who hangs off and ducks.
 static Vector3 HeadOffset(const CockpitSettings& row, const RaceBike& bike)
 {
     if (!row.movesWithRider)
@@ -64,8 +64,8 @@ void Camera::SolveCockpit(const FilmedBike& bike)
 
 // Mounted on the bike
 
-/// While laps remain these views change by themselves, sometimes to the low one of a fall. One that is shown for a moment
-/// only stays: the player's own would be back in the next tick.
+/// While laps remain these views change by themselves, sometimes to the low one of a fall. One that is only
+/// shown for a moment stays: after a change the player's own would be back in the next tick.
 static void ChangeByChance(Camera& camera)
 {
     static uint64_t random = 0;
@@ -265,7 +265,7 @@ static void TakeShot(Camera& camera, const FilmedBike& bike, const GridShot& sho
     const Vector3 away =
         bike.ToWorld({std::sin(shot.turn) * flat, -std::sin(shot.tilt), std::cos(shot.turn) * flat}) -
         bike.position;
-    // Not clear from the centre: that may lie below the road.
+    // Kept in sight of the bike's middle, not of the centre, which may lie below the road.
     camera.position = KeepCameraClear(centre + away * shot.distance, bike.Middle());
     camera.forward = Vec3Normalise(centre - camera.position);
     camera.up = worldUp;

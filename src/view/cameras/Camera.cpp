@@ -41,7 +41,7 @@ static bool ComesFirst(const RaceBike* a, const RaceBike* b)
     return place(*a) < place(*b);
 }
 
-/// A straight course unless settings give the views behind the bike one for their lean.
+/// No shift by lean unless settings give the views from behind the bike a curve for it.
 static void FillChaseCurves()
 {
     constexpr float none[10] = {};
@@ -186,7 +186,7 @@ void Camera::Film(FilmedBike bike)
     focusValid = false;
     if (cut)
     {
-        // What is smooth begins a tick earlier.
+        // Whatever is smoothed starts from the tick before.
         bike.position -= bike.move;
         Solve(bike);
         bike.position += bike.move;
@@ -277,12 +277,12 @@ void Camera::RepairOrientation()
 
 // What its movement does to the picture
 
-/// The picture stands or crawls, or a page lies over it: nothing is blurred or shaken then. Who watches a replay, or
-/// others, sees the road like a rider.
+/// The picture stands or crawls, or a page lies over it: nothing is blurred or shaken then. Whoever watches a
+/// replay, or others, sees the road as a rider does.
 static bool PictureStands()
 {
     const bool crawls = race && race->replay.isPlaying && race->replay.pace < ReplayRequest::Play;
-    // No question pauses a session.
+    // A question doesn't pause a session, but the picture behind it must not blur either.
     const bool isPaused = (race && race->isPaused) || IsScreenShown(Screen::PausesRace);
     return crawls || isPaused || (IsPageShown() && !firstCameraAlone);
 }
@@ -320,7 +320,7 @@ float Camera::GetDetailFactor() const
     return pace > 0 ? pace * pace : 0;
 }
 
-/// Where a bike's rear wheel throws its spray.
+/// How much of the spray from a bike's rear wheel reaches the lens, up to 1.
 static float SprayOf(const RaceBike& bike, const Camera& camera)
 {
     const BikePose& pose = bike.pose;

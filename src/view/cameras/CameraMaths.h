@@ -12,7 +12,7 @@ inline Vector3 Blend(const Vector3& from, const Vector3& to, float share)
 {
     return from + (to - from) * share;
 }
-/// The upright nearest to `up` that stands square on a view.
+/// The direction nearest to `up` that is square to a view.
 inline Vector3 SquareTo(const Vector3& up, const Vector3& forward)
 {
     return Vec3Normalise(up - forward * Dot(up, forward));

@@ -10,7 +10,7 @@
 
 CameraSets* cameraSets;
 
-/// Each kind of set has its count in another word of the header.
+/// Each kind of set has its count in a different word of the header.
 template <class Record>
 static std::vector<Record> ReadSet(const Track& track, const char* kind, int countWord)
 {

@@ -1,5 +1,5 @@
 #pragma once
-// The places that a track has for its cameras, out of the files ".trackcams", ".tolmcams", ".helicams", ".orvelcams" and
+// The places that a track has for its cameras, from the files ".trackcams", ".tolmcams", ".helicams", ".orvelcams" and
 // ".skidcams". The first two are chains: a camera films the bikes from its entry to its exit and hands them on.
 
 #include "race/track/Track.h"
@@ -13,7 +13,7 @@ struct CameraNode
     enum Flag : uint32_t
     {
         Follows = 0x1,        ///< turns with the bike
-        KeepsFraming = 0x2,   ///< zooms so that the bike stays as large
+        KeepsFraming = 0x2,   ///< zooms so that the bike stays the same size
         UsesUp = 0x4,         ///< stands askew
         KeepsSuccessor = 0x8, ///< the file says where it hands over
         ZoomsByChance = 0x10,

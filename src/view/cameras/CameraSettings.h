@@ -31,7 +31,7 @@ struct ChaseSettings
     FloatTweakVariable lean;                ///< share of the bike's lean that the picture has
     FloatTweakVariable speedFront, speedUp; ///< added to `front` and `up`, for each unit of speed
     FloatTweakVariable fov;
-    FloatTweakList<20> leanPosition, leanTarget; ///< shift aside, over the lean from 0 to 90 degrees
+    FloatTweakList<20> leanPosition, leanTarget; ///< sideways shift, over the lean from 0 to 90 degrees
 };
 
 /// What the views from behind share.
@@ -45,10 +45,10 @@ struct ChaseSharedSettings
     FloatTweakVariable fovMinSpeed{"camera/normal/fovtweak_minspeed", 0.65f, 0, 2};
     FloatTweakVariable fovMultiplier{"camera/normal/fovtweak_multiplier", 0.76f, 0, 10};
     FloatTweakVariable stackedFov{"camera/normal/horiz_split_fov", 0.333f, -1,
-                                  1}; ///< taken from the field of view
+                                  1}; ///< subtracted from the field of view
     FloatTweakVariable sideBySideFov{"camera/normal/vert_split_fov", -0.333f, -1, 1};
     FloatTweakVariable quarterFov{"camera/normal/quad_split_fov", 0.2f, -1, 1};
-    /// How fast the eye follows aside: with tyres that grip, and with tyres that slide.
+    /// How fast the eye follows sideways: with tyres that grip, and with tyres that slide.
     FloatTweakVariable maxSkidScale{"camera/normal/max_skid_scale", 0.5f, 0, 1};
     FloatTweakVariable minSkidScale{"camera/normal/min_skid_scale", 0.1f, 0, 1};
     FloatTweakVariable lockScale{"camera/normal/lock_amount_scale", 2, 0, 50};
@@ -56,7 +56,7 @@ struct ChaseSharedSettings
     FloatTweakVariable skidSmoothUp{"camera/normal/skid_smooth_up", 0.05f, 0, 1};
     FloatTweakVariable skidSmoothDown{"camera/normal/skid_smooth_down", 0.005f, 0, 1};
     FloatTweakVariable clearance{"camera/coll/smoothing", 0.8f, 0.1f,
-                                 1}; ///< of the way that must be free, the part to the eye
+                                 1}; ///< the eye stands at this share of the way that must be free
 };
 
 struct RearSettings
@@ -68,7 +68,7 @@ struct RearSettings
     FloatTweakVariable lean{"camera/rear/lean", 0.4f, 0, 2};
 };
 
-/// A view out of the rider's eyes: "camera/cockpit/1/..." and "camera/cockpit/2/...".
+/// A view through the rider's eyes: "camera/cockpit/1/..." and "camera/cockpit/2/...".
 struct CockpitSettings
 {
     struct Defaults
@@ -198,7 +198,7 @@ struct WheelSettings
     FloatTweakVariable fov{"camera/wheel/fov", 1.15f, 0.1f, 3};
 };
 
-/// For whoever builds the game.
+/// For developers.
 struct DebugCameraSettings
 {
     BoolTweakVariable isFree{"camera/debug/free", false}; ///< the free camera replaces every view

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-/// What the camera would do in this tick if nothing were smooth.
+/// What the camera would do in this tick if nothing were smoothed.
 struct ChaseWish
 {
     Vector3 eye, target, up = worldUp;
@@ -31,7 +31,7 @@ static float WidenAtSpeed(float fov, const FilmedBike& bike)
     return widest - (widest - fov) * std::exp(-growth * growth);
 }
 
-/// While tyres slide the eye hardly follows aside, so that the bike is seen to turn in the picture.
+/// While tyres slide the eye hardly follows sideways, so that the bike is seen to turn in the picture.
 static float SkidScale(const RaceBike& bike)
 {
     const ChaseSharedSettings& shared = cameraSettings.chaseShared;
@@ -102,8 +102,8 @@ static float SplitScreenFov()
     return settings.splitSideBySide ? shared.sideBySideFov : shared.stackedFov;
 }
 
-/// Keeps the eye out of walls, and its distance too: with a wall right behind the bike it goes aside along the wall, and
-/// up where even that brings it too close.
+/// Keeps the eye out of walls, and its distance too: with a wall right behind the bike it slides along the
+/// wall, and goes up where even that brings it too close.
 static Vector3 KeepClearBehind(const Vector3& wish, const Vector3& anchor)
 {
     const auto flat = [](const Vector3& v) { return Vector3{v.x, 0, v.z}; };
@@ -163,7 +163,7 @@ static void GlideThere(Camera& camera, const ChaseWish& wish)
     camera.up = Blend(camera.up, wish.up, 0.1f);
     chase.target = Blend(chase.target, wish.target, wish.targetShare);
 
-    // Each direction has a pace of its own: along the view, aside, and up.
+    // Each direction has a pace of its own: along the view, sideways, and up.
     const Vector3 look = Vec3Normalise(wish.target - wish.eye), move = wish.eye - camera.position;
     const Vector3 aside = Vec3Normalise(Cross(worldUp, look)), above = Cross(look, aside);
     const Vector3 sideMove = aside * Dot(move, aside), upMove = above * Dot(move, above);

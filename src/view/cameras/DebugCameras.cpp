@@ -1,4 +1,4 @@
-// Cameras for whoever builds the game. Keys A and Z move them, with Shift, Ctrl and Alt faster and slower; the right mouse
+// Cameras for developers. Keys A and Z move them, with Shift, Ctrl and Alt faster and slower; the right mouse
 // button turns, the middle one shifts, and the left one drops the first bike where the free camera is.
 
 #include "view/cameras/Camera.h"

@@ -155,7 +155,7 @@ static bool LooksAhead(int mode)
 
 constexpr int none = -1; ///< no other mode
 
-/// A cut must show something else than before.
+/// A cut must show something different from before.
 static bool IsDirectorShotAcceptable(int now, int next)
 {
     if ((now == CameraHelicopter) != (next == CameraHelicopter))
@@ -202,7 +202,7 @@ static int ForcedMode(uint32_t flags, int otherwise)
     return otherwise;
 }
 
-/// Between the places beside the track and the helicopter.
+/// Changes between the places beside the track and the helicopter.
 static int CrashShot(int mode)
 {
     const bool flies = !cameraSets->flight.empty();
@@ -212,7 +212,7 @@ static int CrashShot(int mode)
     return mode == CameraTrackside || race->clock & 4 ? otherwise : int(CameraTrackside);
 }
 
-/// When a camera has handed over: the start as it always is, later by chance another kind of shot.
+/// When a camera has handed over: the start always looks the same; later, chance may bring another kind of shot.
 static int ChooseShot(Camera& camera)
 {
     if (race->clock < 100)
@@ -232,7 +232,7 @@ static int ChooseShot(Camera& camera)
     return next;
 }
 
-/// The shot for which the next place beside the track is made; the one from there follows it.
+/// The shot for which the next place beside the track is made; the view from that place follows afterwards.
 static int ObeyPlace(Camera& camera, int next)
 {
     const int shown = next == none ? camera.mode : next;
@@ -287,7 +287,7 @@ void Camera::Direct()
     const auto place = [&] { return mode == CameraTolm ? tolmNode : trackNode; };
     const int placeBefore = place();
     const bool isOtherShot = RunDirector() || (IsBesideTrack() && place() != placeBefore);
-    // Another bike is shown only with another shot, so that one cut does for both.
+    // Another bike is shown only with another shot, so that one cut serves both.
     if (isOtherShot && AutoswitchTarget())
     {
         PickTrackNode();
@@ -309,7 +309,7 @@ bool Camera::AutoswitchTarget()
             race->FindBike(race->replay.target); // who is worth watching was found out when it was recorded
     else if (target->pose.crashTimer > 300 || race->ticks > director.switchTime + director.holdTime)
     {
-        // One of the fight for the lead, who still rides.
+        // Somebody in the fight for the lead who is still riding.
         const std::vector<RaceBike*>& order = race->order;
         const int count = int(order.size()), first = NextRandom(bikeRandom) % std::min(count, 6);
         int place = first;

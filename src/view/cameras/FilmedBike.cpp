@@ -62,7 +62,7 @@ Vector3 KeepCameraClear(const Vector3& wanted, const Vector3& anchor)
     Vector3 eye = LiftAboveGround(MoveOutOfWalls(wanted, anchor), anchor);
     for (int i = 0; i < 10; ++i)
     {
-        // Only aside: falls are filmed from closer to the ground than a wall may come.
+        // Only sideways: falls are filmed from closer to the ground than a wall may come.
         const std::optional<Vector3> push = SphereOverlapTest(eye, 0.5f);
         if (!push || push->y > 0.7f * Vec3Length(*push))
             break;

@@ -13,7 +13,7 @@ struct FilmedBike
     Vector3 Middle() const;
     /// The same while it is ridden, and the fallen rider afterwards: what must stay in sight.
     Vector3 Anchor() const { return crashTimer > 0 ? rider : Middle(); }
-    /// From the bike's frame, seen from its position, into the world.
+    /// From the bike's frame, relative to its position, into the world.
     Vector3 ToWorld(const Vector3& place) const;
     Vector3 Side() const { return Cross(up, heading); } ///< to the left
 
@@ -27,5 +27,5 @@ struct FilmedBike
 
 /// Moves an eye so that neither ground nor walls hide what it films: anchor is a point that it must see.
 Vector3 KeepCameraClear(const Vector3& eye, const Vector3& anchor);
-/// The same for the ground alone, from which it stays so many metres.
+/// The same for the ground alone, above which it stays by `height` metres.
 Vector3 LiftAboveGround(Vector3 eye, const Vector3& anchor, float height = 0.25f);

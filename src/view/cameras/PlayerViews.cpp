@@ -12,7 +12,7 @@
 #include <optional>
 #include <utility>
 
-/// Since the start the players have their own views.
+/// The start is over, and the players have their own views back.
 static bool areRestored = false;
 static int64_t lastClock = 0;
 
@@ -31,7 +31,7 @@ void ResetViews()
     ResetCamerasToStart();
 }
 
-/// The guide shows first how it is done.
+/// First the guide shows how it is done.
 static void PointAtGuide(Camera& camera, const Tutorial& lesson)
 {
     const bool guideRides = lesson.phase == Tutorial::Phase::Demonstration;
@@ -82,7 +82,7 @@ static bool ShowFall(Camera& camera)
     return true;
 }
 
-/// Behind the finish a session's players may see a leader who rides on another machine.
+/// After the finish a session's players may see a leader who rides on another machine.
 static void FollowOther(Camera& camera)
 {
     if (!firstCameraAlone && (camera.IsMounted() || camera.keptMode >= 0) && !ShowFall(camera) &&
@@ -156,7 +156,7 @@ static void FollowReplay(Camera& camera)
     camera.keptMode = camera.requestedMode = -1;
 }
 
-/// A replay that is wound on or back is elsewhere at once.
+/// A replay jumps when it is wound on or back.
 static void CutWhenTimeJumps()
 {
     const int64_t way = int64_t(race->clock) - lastClock;
@@ -165,7 +165,7 @@ static void CutWhenTimeJumps()
     lastClock = race->clock;
 }
 
-/// Who comes late to a session's race gets his bike a moment after he is there.
+/// Whoever joins a session's race late gets a bike a moment after arriving.
 static bool WaitsForBike()
 {
     return race->isShared &&
@@ -179,7 +179,7 @@ void ChooseViews()
     CutWhenTimeJumps();
     if (!cameras.empty())
         FollowReplay(cameras[0]);
-    // The players of a session see the track until they begin their qualifying.
+    // The players of a session see the track until they begin to qualify.
     const bool beginsLater = race->isShared && raceSettings.scoring == Scoring::Qualify;
     if (!areRestored && step >= StartStep::Lights && !beginsLater && !WaitsForBike())
     {

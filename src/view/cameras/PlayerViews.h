@@ -3,5 +3,5 @@
 
 /// Once a tick, before the cameras.
 void ChooseViews();
-/// The race starts anew, on the grid.
+/// The race starts again, on the grid.
 void ResetViews();

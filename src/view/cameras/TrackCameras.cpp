@@ -33,7 +33,7 @@ static float Wrap(float angle)
     return std::remainder(angle, 2 * pi);
 }
 
-/// Turns towards a place, as somebody who pans: the way there is made in a few ticks.
+/// Turns towards a place the way somebody pans: it gets there in a few ticks.
 static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSettings& steering)
 {
     auto& track = camera.track;
@@ -55,7 +55,7 @@ static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSe
     camera.forward = {std::sin(track.yaw) * flat, std::sin(track.pitch), std::cos(track.yaw) * flat};
 }
 
-/// Steps towards what it looks at until it is as large as before in a wider view. Others ride there, so it looks over
+/// Steps towards what it looks at until that is as large as before in a wider view. Others ride there, so it looks over
 /// their heads.
 static void ApplyMinFovDolly(Camera& camera, float leastFov)
 {
@@ -164,7 +164,7 @@ static float WantedFov(const Camera& camera, const CameraNode& node, const NodeV
     return node.Has(CameraNode::KeepsFraming) ? 2 * std::atan(view.size / distance) : view.fov;
 }
 
-/// `reverses`: the zoom at the exit knows a lap that is ridden the other way round.
+/// `reverses`: the zoom at the exit allows for a lap that is ridden the other way round.
 static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const CameraNode> nodes,
                          int number, bool reverses, float leastFov)
 {
@@ -313,14 +313,14 @@ static void Wobble(Camera& camera)
     camera.forward = Vec3Normalise(camera.forward + side * *offsets[0] + above * *offsets[1]);
 }
 
-/// The roll returns to level by and by.
+/// The roll returns gradually to level.
 static Vector3 LevelOut(const Vector3& up, const Vector3& forward)
 {
     const Vector3 now = SquareTo(up, forward), level = SquareTo(worldUp, forward), side = Cross(forward, now);
     return Vec3Normalise(now + side * (Dot(side, level) / cameraSettings.helicopter.upDamping));
 }
 
-/// The part of its flight where the helicopter is, with the points before and behind it.
+/// The part of its flight where the helicopter is, with the points before and after it.
 struct FlightLeg
 {
     const FlightPoint &before, &from, &to, &after;

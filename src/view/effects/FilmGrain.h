@@ -1,6 +1,6 @@
 #pragma once
-// Grain over the picture of a single view: that of film behind a bike, the noise of a video link in the
-// cameras of the television. It tells what the rider feels: a slide, hard braking, kerbs and grass make the
+// Grain over the picture of a single view: that of film behind a bike, the noise of a video link in
+// television's cameras. It conveys what the rider feels: a slide, hard braking, kerbs and grass make the
 // picture rough for a moment. The post-effects draw it (render/PostEffects.h).
 
 #include "core/Singleton.h"
@@ -12,7 +12,7 @@ class FilmGrainEffect : public Idiom::Singleton<FilmGrainEffect>
 public:
     /// Once, after the mode is set.
     void LoadTextures();
-    /// For each frame of a race, when the camera stands. `clock` is the race's, in ticks: the grain stands
+    /// For each frame of a race, once the camera is in place. `clock` is the race's, in ticks: the grain stands
     /// still with it.
     void Update(const Camera& camera, int clock);
     bool IsActive() const;

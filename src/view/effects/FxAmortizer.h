@@ -1,5 +1,5 @@
 #pragma once
-// Costly effects may keep their picture for some frames, as long as the camera stays on its way.
+// Costly effects may keep their picture for some frames, as long as the camera moves smoothly.
 
 #include "core/Maths.h"
 #include "core/Singleton.h"
@@ -11,7 +11,7 @@ struct CameraSnapshot
     Vector3 position, forward, up;
 };
 
-/// Whether the camera jumped or turned away since the snapshot, which takes its place now.
+/// Whether the camera jumped or turned away since the snapshot, which is then brought up to date.
 bool CheckCameraDiscontinuity(CameraSnapshot& snapshot, const CameraSnapshot& camera);
 
 class FxAmortizer : public Idiom::Singleton<FxAmortizer>
@@ -33,10 +33,10 @@ public:
     bool CanSkipDetailBlur(const CameraSnapshot& camera, float angle, float strength);
 
     int32_t frameCounter = 0;
-    bool detailBlurInvalid = false; ///< this frame needs the whole of it anew, not only a part
+    bool detailBlurInvalid = false; ///< this frame must redraw all of it, not only a part
 
 private:
     bool forceParticles = true, forceDetailBlur = true;
-    float previousAngle = 23, previousStrength = 42; ///< like no real ones
+    float previousAngle = 23, previousStrength = 42; ///< unlike any real ones
     CameraSnapshot particleSnapshot, blurSnapshot;
 };

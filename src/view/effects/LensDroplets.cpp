@@ -89,7 +89,7 @@ void LoadDroplets()
 struct LensTick
 {
     const DropletSettings& settings;
-    float downX, downY; ///< the way down on the picture
+    float downX, downY; ///< which way is down in the picture
     float left, right;  ///< its edges
     float speed = 0;    ///< forwards, metres a tick
     bool isBackwards = false, isCut = false;
@@ -140,7 +140,7 @@ static void Move(Drop& drop, const LensTick& tick)
 
 static void MaybeLand(Drop& drop, const LensTick& tick, const Camera& camera)
 {
-    NextRandom(globalRandomState); // would choose among several views
+    NextRandom(globalRandomState); // would choose a view if there were several
     constexpr int dry = 240;
     if (camera.seen && camera.seen->shelter >= dry)
         return;
@@ -285,7 +285,7 @@ bool RainsOnWindscreen(const Camera& camera)
 void DrawDropletsOnWindscreen(const Camera& camera)
 {
     using enum platform::StencilOperation;
-    constexpr float height = 0.26f;            ///< metres that the drops' square has on the bike
+    constexpr float height = 0.26f;            ///< of the drops' square on the bike, metres
     constexpr Vector3 middle{0, 1.02f, 0.02f}; ///< from the bike's position
     const EffectBike& bike = *camera.seen;
     const Vector3 right = -bike.Side() * height, down = -bike.up * height;

@@ -5,8 +5,8 @@
 //
 //     LoadDroplets();              // with the race
 //     UpdateDroplets(camera);      // every tick
-//     CopyPictureForDrops(camera); // when the scene is there
-//     DrawDroplets(camera);        // right after it
+//     CopyPictureForDrops(camera); // when the scene is drawn
+//     DrawDroplets(camera);        // over the finished picture
 
 #include "view/cameras/Camera.h"
 

@@ -15,7 +15,7 @@ struct Storm
     int brightness = 0;
     int flashesLeft = 0;     ///< of the present group
     int ticksToThunder = 0;  ///< 0: none is on its way
-    bool hasThunder = false; ///< the present group has called it
+    bool hasThunder = false; ///< the present group has its thunder already
 };
 static Storm storm;
 

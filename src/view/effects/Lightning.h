@@ -1,6 +1,6 @@
 #pragma once
 // Thunderstorms: groups of flashes, each followed by thunder. A storm is the same on every machine and in
-// every replay, since nothing but the track and the race's clock decides about it.
+// every replay, since it depends on nothing but the track and the race's clock.
 
 #include "view/cameras/Camera.h"
 

@@ -26,7 +26,7 @@ static bool IsSeenFromBehind(const EffectBike& bike, const EmitterConditions& co
     return conditions.view && conditions.view->seen == &bike && conditions.view->IsBehindBike();
 }
 
-/// Sparks come in bursts of four ticks, one time in four, at other times for each bike. Nothing is
+/// Sparks come in bursts of four ticks, one time in four, at different times for each bike. Nothing is
 /// remembered, so replays show the same ones.
 static bool SparksFly(const EffectBike& bike, int clock)
 {

@@ -1,15 +1,15 @@
 #pragma once
-// Who throws up how much of what: one function for each kind of particle and each sort of source.
+// Who kicks up how much of what: one function for each kind of particle and each sort of source.
 
 #include "view/cameras/Camera.h"
 #include "view/effects/Particles.h"
 
-/// What a bike or rider throws up in one tick.
+/// What a bike or rider kicks up in one tick.
 struct EmitterRequest
 {
     float amount = 0; ///< times the kind's spawn rate; 0: nothing
     Vector3 position;
-    Vector3 direction;    ///< the way of a tick that they follow
+    Vector3 direction;    ///< the movement that they follow, metres a tick
     float upScale = 1;    ///< of how fast they rise by themselves
     float brightness = 1; ///< above 1 they are paler as well
 };
@@ -19,7 +19,7 @@ struct EmitterConditions
     const Camera* view = nullptr; ///< the only one; null when the screen is shared
     int clock = 0;                ///< ticks
     bool isRainy = false;
-    bool tyresAreSmokeless = false; ///< the race keeps tyres from smoking by wheelspin, as on the grid
+    bool tyresAreSmokeless = false; ///< wheelspin makes no smoke, as on the grid
 };
 
 using BikeEmitter = EmitterRequest (*)(const EffectBike& bike, const EmitterConditions& conditions);

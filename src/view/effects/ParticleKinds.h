@@ -11,14 +11,14 @@ struct ParticleCurve
     {
         Linear,
         Quadratic,       ///< slowly at first
-        InverseQuadratic ///< slowly at last
+        InverseQuadratic ///< slowly at the end
     };
 
     float start = 0, end = 0;
     Shape shape = Linear;
     float random = 0; ///< added to some particles more than to others
 
-    /// So that at an age the value is w + x age + y age^2, and z the most that chance adds.
+    /// The value at an age is w + x age + y age^2; z is the most that chance adds.
     Vector4 Coefficients(float duration, float scale = 1) const;
 };
 

@@ -147,7 +147,7 @@ static float Unsigned(float most)
 
 // Birth
 
-/// The colour of the light where a source stands; looked up when it is needed first.
+/// The colour of the light where a source stands; looked up when it is first needed.
 struct SourceLight
 {
     Vector3 place;
@@ -380,7 +380,7 @@ static constexpr ParticleShape shapes[ParticleKindCount] = {
     {0.35f, 0, false}, {0.5f, 0, false}, {0, 0.35f, true}, {3, 0, false}, {0, 0.5f, true}, {0, 0.3f, true},
 };
 
-/// Of sun and sky. How bright the day is stands in the particles' own colours.
+/// Of sun and sky. How bright the day is, the particles' own colours already say.
 static void SetLightColours()
 {
     const auto& [way, sun, sky, factors] = GetLight();

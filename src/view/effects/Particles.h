@@ -4,11 +4,11 @@
 // The card moves them. A particle is one vertex that says where, when and how fast it was born; the vertex
 // program Particles (assets/shaders/vertex.glsl) works out the rest of its life from its age. Each kind has a
 // ring of places in one buffer, and settings "particles/KIND/..." (ParticleKinds.cpp). Emitters
-// (ParticleEmitters.h) say who throws up how much of what.
+// (ParticleEmitters.h) say who kicks up how much of what.
 //
 //     LoadParticleTextures();          // with the race
 //     UpdateParticles(sources);        // every tick
-//     DrawParticles(camera);           // in each view, when everything solid is there
+//     DrawParticles(camera);           // in each view, after everything solid
 
 #include "view/cameras/Camera.h"
 #include "view/effects/EffectSources.h"
@@ -30,5 +30,5 @@ void LoadParticleTextures();
 void UpdateParticles(const EffectSources& sources);
 void DrawParticles(const Camera& camera);
 
-/// Those alive of one kind.
+/// How many of one kind are alive.
 int CountParticles(ParticleKind kind);

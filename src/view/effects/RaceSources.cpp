@@ -19,8 +19,8 @@ struct RaceSources
     std::array<EffectRider, maxRaceBikes> riders;
     std::array<const EffectBike*, maxRaceBikes> bikeList{}; ///< null: not on the road
     std::array<const EffectRider*, maxRaceBikes> riderList{};
-    std::array<int, maxRaceBikes> jumps{}; ///< of the bikes, as far as their marks know
-    int replayJumps = 0;                   ///< the same of the replay
+    std::array<int, maxRaceBikes> jumps{}; ///< of each bike, up to the last tick
+    int replayJumps = 0;                   ///< the same for the replay
     EffectSources sources;
     std::vector<Vector3> road; ///< its middle, all around the lap
 };
@@ -43,7 +43,7 @@ static void FillWheel(const RaceBike& bike, int number, EffectWheel& effect)
     effect.suspension = number == 0 ? bike.entry.suspensionFront : bike.entry.suspensionRear;
 }
 
-/// Where fairing or bars slide over the ground: the contact that is pressed most.
+/// Where fairing or bars slide over the ground: the contact that is pressed hardest.
 static void FillBody(const GPBike& body, EffectBike& effect)
 {
     effect.body = {};
@@ -103,7 +103,7 @@ static void FillRider(const Rider& rider, EffectRider& effect)
 /// Distance to the nearest camera that may show a place; what is well outside of all pictures has none.
 static float NearestView(const Vector3& place)
 {
-    constexpr float margin = 12; // metres: what it throws up may drift into the picture
+    constexpr float margin = 12; // metres: what it kicks up may drift into the picture
     float nearest = FLT_MAX;
     for (const Camera& camera : cameras)
     {
@@ -117,7 +117,7 @@ static float NearestView(const Vector3& place)
     return nearest;
 }
 
-/// Ranks what is seen by its distance. Bikes and riders of one place share its rank.
+/// Ranks what is seen by its distance. A bike and its rider share a rank.
 static void RankByDistance()
 {
     std::array<std::pair<float, int>, maxRaceBikes> order;
@@ -147,7 +147,7 @@ const EffectSources& GatherEffectSources()
     all.riderList.fill(nullptr);
     if (std::exchange(all.replayJumps, race->replay.jumps) != race->replay.jumps)
     {
-        // What lies on the road was laid later.
+        // What lies on the road belongs to another time.
         ResetSkidMarks();
         ResetWaterTrails();
     }

@@ -1,8 +1,7 @@
 #pragma once
-// What a wet road mirrors: the sky, whatever stands around, and every bike and rider, each turned over at the
-// ground below it. It is drawn into a target of its own, upside down as the road shows it; the road's own
-// drawing then looks it up (the pixel function Wet, assets/shaders/pixel.glsl). For rain and at most two
-// views.
+// What a wet road mirrors: the sky, whatever stands around, and every bike and rider, each flipped about the ground
+// below it. It is drawn into a target of its own, upside down as the road shows it; the road's own drawing then looks
+// it up (the pixel function Wet, assets/shaders/pixel.glsl). For rain and at most two views.
 
 #include "view/cameras/Camera.h"
 
@@ -10,7 +9,7 @@
 
 void LoadReflectionTextures();
 
-/// In the view, before the road. Both functions draw with world matrices that were multiplied by MirrorAt();
+/// In the view, before the road. Both functions draw things flipped about the ground, as MirrorAt() does;
 /// the bikes' mirror images fade with distance. False when the road mirrors nothing.
 bool DrawReflectionPass(const Camera& camera, const std::function<void()>& drawTrack,
                         const std::function<void()>& drawBikes);

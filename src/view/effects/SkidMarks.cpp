@@ -21,14 +21,14 @@ constexpr int nobody = -1;
 
 struct SkidStrip
 {
-    int countdown = -12768; ///< draws in which nobody sees it until it may be taken
+    int countdown = -12768; ///< draws that it must stay out of sight before it may be reused
     int owner = nobody;     ///< the bike that lays it
     int wheel = -1;
     int surface = -1;
     float v = 0;            ///< of the newest pair in the texture
     Vector3 lastPosition{}; ///< of the newest pair that stays
     Vector3 side{};         ///< half the width
-    int floatTicks = -1;    ///< for so long the newest pair has followed the wheel
+    int floatTicks = -1;    ///< how long the newest pair has followed the wheel
     Bounds box{};           ///< of all that was written
     bool isVisible = false;
     int first = 0, end = 0; ///< vertices
@@ -102,7 +102,7 @@ void CloseSkidMarks(int bike)
             Close(*marks, bike, wheel);
 }
 
-/// The one that was out of sight for longest.
+/// The one that has been out of sight for longest.
 static SkidStrip* FindFree(SkidMarks& marks)
 {
     SkidStrip* found = nullptr;
@@ -155,7 +155,7 @@ static void Start(SkidMarks& marks, const EffectBike& bike, int wheel, const Ski
         Continue(marks, *strip, *before);
 }
 
-// Which wheels mark
+// Which wheels leave marks
 
 static bool Marks(const EffectBike& bike, int number)
 {

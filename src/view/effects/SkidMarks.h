@@ -1,8 +1,8 @@
 #pragma once
 // Rubber on the road and ruts beside it.
 //
-// A mark is a ribbon that follows a wheel. It is laid in short strips out of one pool: a full strip is
-// continued by the next one, and a strip that nobody has seen for a while is taken for a new mark. So marks
+// A mark is a ribbon that follows a wheel. It is laid in short strips from one pool: a full strip is
+// continued by the next one, and a strip that nobody has seen for a while is reused for a new mark. So marks
 // stay for as long as the pool lasts, which is many laps.
 //
 //     LoadSkidMarks();            // with the race

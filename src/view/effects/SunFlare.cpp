@@ -23,7 +23,7 @@ struct SunFlare : OncePerRace<SunFlare>
 {
     std::unique_ptr<Texture> rays, glow;
     std::array<float, tests> visible{}; ///< 0 to 1, one frame ago
-    bool isCounting = false;            ///< the card has not told yet
+    bool isCounting = false;            ///< the card has not answered yet
     bool isVisible = false;
     Vector3 direction{0, 1, 0}; ///< towards the sun
     float glare = 0;            ///< how much it blinds

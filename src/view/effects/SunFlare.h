@@ -4,14 +4,14 @@
 // scene. For races with a single view.
 //
 //     LoadSunTextures();        // with the race
-//     MeasureSun(camera, way);  // in the view, when all that can hide the sun is there
+//     MeasureSun(camera, way);  // in the view, after all that can hide the sun
 //     DrawSunFlare(camera);     // over the finished picture
 
 #include "render/RenderState.h"
 #include "view/cameras/Camera.h"
 
 void LoadSunTextures();
-/// `sunlight` is the way that it goes.
+/// `sunlight` is the direction in which it shines.
 void MeasureSun(const Camera& camera, const Vector3& sunlight);
 void DrawSunFlare(const Camera& camera);
 

@@ -17,7 +17,7 @@
 
 struct SunGlare
 {
-    bool isCounting = false; ///< the card has not told yet
+    bool isCounting = false; ///< the card has not answered yet
     uint32_t pixels = 1;     ///< of the test box that were seen
     float level = 1;
     std::optional<Vector3> place; ///< on the picture, -1 to 1 to the right and up; none behind the viewer

@@ -33,7 +33,7 @@ struct WaterTrail
     int owner = nobody;    ///< the bike that lays it
     int first = 0, next = 0;
     float life = 0; ///< until -2.8
-    int hold = 0;   ///< ticks until it may be taken
+    int hold = 0;   ///< ticks until it may be reused
     float fade = 0; ///< how much of it is shown
     int countdown = 0;
     Vector3 lastPosition{};
@@ -132,7 +132,7 @@ static void LayPair(WaterTrails& all, WaterTrail& trail, const EffectBike& bike)
 /// Goes on in a fresh trail that begins where this one ends.
 static void Renew(WaterTrails& all, const WaterTrail& full, const EffectBike& bike)
 {
-    // One that nobody sees may be the fresh one itself.
+    // When nobody sees it, it may be reused as the fresh one itself.
     const TrailVertex lastPair[] = {all.buffer.At<TrailVertex>(full.next - 2),
                                     all.buffer.At<TrailVertex>(full.next - 1)};
     Stop(all, bike.index);

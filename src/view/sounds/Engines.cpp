@@ -83,7 +83,7 @@ bool HeardBike::Update(const Race& race, bool leaves)
     const bool isElsewhere = std::exchange(seenJumps, bike->jumps) != bike->jumps;
     if (!isElsewhere) // else its last move tells nothing
         PlaceInSpace();
-    revs += (WantedRevs() - revs) * 0.6f; // smooth where the source of them changes
+    revs += (WantedRevs() - revs) * 0.6f; // stay smooth when they come from another source
     const float throttle = float(bike->input.throttle) / 255;
     const float lag = throttle > openThrottle ? sound->openingLag : sound->closingLag;
     openThrottle += (1 - lag) * (throttle - openThrottle);
@@ -140,7 +140,7 @@ static float SaddleShare(const RaceBike& bike, const Camera& viewer)
     return 1 - std::min(1.0f, float(viewer.target->pose.crashTimer) / returnTicks);
 }
 
-/// How far away a bike is meant to sound, out of its distance over the ground.
+/// How far away a bike is meant to sound, given its distance over the ground.
 static float HeardDistance(float distance, const RaceBike& bike, const Camera& viewer)
 {
     const bool isOwn = viewer.target == &bike;
@@ -203,7 +203,7 @@ float HeardBike::WantedRevs() const
     return most > 0 ? std::clamp(shown * (1 - standing) / most, 0.0f, 1.0f) : 0;
 }
 
-/// How loud the engine is besides its own curves.
+/// How loud the engine is, apart from its own curves.
 float HeardBike::UpdateVolume()
 {
     const int gear = GearOf(*bike);
@@ -282,7 +282,7 @@ void HeardBike::MixAllParts()
     }
 }
 
-/// Gears sound alike but for a little: the factor follows a change slowly, and a jump at once.
+/// Gears sound almost alike: the factor follows a change slowly, and a jump at once.
 void HeardBike::UpdateGearPitch()
 {
     const Gearbox& gearbox = bike->physics->body.gearbox;
@@ -335,7 +335,7 @@ void HeardBike::MixTwoParts(const Race& race)
                  sound->partVolumes[DecPart] * volume * (0.9f * revs + 0.1f), sound->attackTime);
 }
 
-/// Somebody who plays motorcycle.
+/// Somebody who imitates a motorcycle.
 void HeardBike::PlayBrringadingding()
 {
     constexpr int shiftTicks = 45, closedThrottle = 11;

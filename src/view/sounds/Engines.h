@@ -1,5 +1,5 @@
 #pragma once
-// The bikes nearest to the players, five at a time: their engines, and by way of Noises.h all else that a bike makes heard.
+// The bikes nearest to the players, five at a time: their engines, and through Noises.h all else that is heard of them.
 
 #include "sound/EngineTypes.h"
 #include "sound/Voices.h"
@@ -29,7 +29,7 @@ public:
     float OpenThrottle() const { return openThrottle; }
     /// Where the curves of the engine's parts are read.
     float CurvePlace() const;
-    /// Of an engine that is mixed of all parts; 0 while this one has no voice.
+    /// Of an engine that is mixed from all parts; 0 while this one has no voice.
     float PartVolume(EnginePart part) const;
 
 private:

@@ -175,7 +175,7 @@ void BikeNoises::UpdateSkid(const RaceBike& bike, SoundChannel& channel)
     const int decay = ground.skidTimes ? int(ground.skidTimes->decay) : 1;
     const bool squeals = skid && skid->CurrentSample() == Sample::SkidTarmac;
     const bool isTooRough = ground.skid == Sample::SkidTarmac && wheel.bumpId != 0 && !squeals;
-    if (!bike.pose.backSlides || ground.skid == Sample::None || isTooRough) // to begin to squeal there
+    if (!bike.pose.backSlides || ground.skid == Sample::None || isTooRough) // too rough to begin a squeal
         return skid.End(decay);
     const bool moves = SpeedOf(bike) * SpeedOf(bike) >= standstill;
     const float slide =
@@ -281,7 +281,7 @@ void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel
         UpdateWind(bike, viewer, channel);
         UpdateRumble(bike, channel);
     }
-    else // any more
+    else // it may have been the viewer's own until now
     {
         wind.End();
         rumble.End();

@@ -1,5 +1,5 @@
 #pragma once
-// What a bike makes heard besides its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in the settings.
+// What is heard of a bike besides its engine: wind, tyres, scrapes and blows. Speeds are metres a tick, as in settings.
 
 #include "view/sounds/SoundLoop.h"
 
@@ -9,10 +9,10 @@ struct Camera;
 class BikeNoises
 {
 public:
-    /// Once a tick. Only from the bike that the viewer follows wind and road are heard.
+    /// Once a tick. Wind and road are heard only from the bike that the viewer follows.
     void Update(const RaceBike& bike, const Camera& viewer, SoundChannel& channel);
 
-    /// The bike is elsewhere at once.
+    /// The bike has been put elsewhere.
     void End();
 
 private:

@@ -26,7 +26,7 @@ static bool IsPaused()
     return race->isPaused || IsScreenShown(Screen::PausesRace);
 }
 
-/// Whether the race's own sounds rest: a replay is heard only as fast as it was, a challenge until it is won.
+/// Whether the race's own sounds rest: a replay is heard only at normal speed, a challenge only until it is won.
 static bool RaceRests()
 {
     if (IsPaused())
@@ -57,7 +57,7 @@ void LoadRaceSounds()
                     std::string(race->school->lesson->data.tutorialName) + GetLanguageName());
 }
 
-/// Nothing of what sounds now fits any more.
+/// None of what is playing now fits any more.
 static void BreakOff()
 {
     constexpr int breakTicks = 3; // bikes may still be on their way to their places
@@ -112,7 +112,7 @@ void UpdateRaceSounds(float brightness)
     UpdateFaders(brightness);
     const int clock = race->clock;
     if (clock < lastClock ||
-        clock > std::max(lastClock + 2, 0)) // a replay has jumped, or the race begins anew
+        clock > std::max(lastClock + 2, 0)) // a replay has jumped, or the race starts again
         BreakOff();
     lastClock = clock;
     if (silentTicks > 0)

@@ -9,7 +9,7 @@ void LoadRaceSounds();
 void ResetRaceSounds();
 /// At the end of each tick: what the race tells its players.
 void PlayCues();
-/// Once a step, also while the race stands. What is heard fades with the picture, whose brightness is 0 to 1.
+/// Once a step, also while the race is paused. What is heard fades with the picture, whose brightness is 0 to 1.
 void UpdateRaceSounds(float brightness);
 
 /// For UpdateSound: pages and pauses silence the race, and some of them the music.

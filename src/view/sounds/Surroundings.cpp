@@ -39,8 +39,8 @@ enum Side
 };
 constexpr Side sides[] = {Left, Right};
 
-/// The same loop sounds on both sides, but not equally long: they never meet again in the same way, and nobody recognises a
-/// shout or a drop.
+/// The same loop plays on both sides, but at different lengths: they never meet again in the same way, and
+/// nobody recognises a shout or a drop.
 static float LoopPitch(Side side)
 {
     return side == Left ? 1 : 0.9f;
@@ -105,7 +105,7 @@ static void UpdateField(const Race& race)
     }
 }
 
-/// The same by somebody who plays motorcycle.
+/// The same by people who imitate motorcycles.
 static void UpdateSungField(const Race& race)
 {
     const StartStep step = race.start.step;
@@ -126,7 +126,7 @@ static void UpdateSungField(const Race& race)
 
 // The crowd
 
-/// Where the crowd's voices stand: the picture may be mirrored.
+/// Where the crowd's voices come from: the picture may be mirrored.
 static VoiceGains CrowdGains(Side side)
 {
     constexpr float gain = 0.9f;
@@ -134,7 +134,7 @@ static VoiceGains CrowdGains(Side side)
     return {isLeft ? gain : 0, isLeft ? 0 : gain, isLeft ? gain : 0, isLeft ? 0 : gain, 0};
 }
 
-/// What stands beside the road at a bike: how loud the crowd is on a side, and how closed a tunnel, 0 to 1.
+/// What stands beside the road at a bike: how loud the crowd is on a side, and how closed in by a tunnel it is, 0 to 1.
 static float CrowdAt(const RaceBike& bike, Side side)
 {
     return bike.cursor.sides[2 + side] / 255;
@@ -215,7 +215,7 @@ static void UpdateCrowd(const Race& race)
     }
 }
 
-/// Races against others have spectators.
+/// Races have spectators, but not those on a shared screen.
 static bool HasCrowd()
 {
     switch (raceSettings.mode)

@@ -1,5 +1,5 @@
 #pragma once
-// Finds out of many boxes those that a point lies in, without asking each.
+// Finds those of many boxes that a point lies in, without asking each.
 
 #include "physics/CollisionSkin.h"
 

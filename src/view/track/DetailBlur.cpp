@@ -42,7 +42,7 @@ void DetailBlur::LoadDetailTextures(const std::string& path, std::span<Texture*>
     if (!detailBlurOn || viewCount > 1 || textureSettings.layers <= 2 || marked == trackTextures.end())
         return;
 
-    // A track may come without these files, or a damaged one: its own texture stays then.
+    // A track may lack these files, or they may be damaged: its own texture stays then.
     Loader colourFile("(noassert)|" + path + ".detail_color");
     for (float* channel : {&colour.x, &colour.y, &colour.z})
         *channel = colourFile.ReadFloat();
@@ -77,7 +77,7 @@ platform::Rectangle GetDetailBlurStrip(int size, int frame, bool all)
     return {left, 0, right - left, size};
 }
 
-/// The whole target. Each texture is shifted by its own place.
+/// The whole target. Each texture is shifted by its own amount.
 template <class Vertex>
 static void FillTarget(const Vertex& like, std::span<const TexturePoint> shifts)
 {

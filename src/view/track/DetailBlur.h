@@ -17,12 +17,12 @@
 #include <string>
 #include <vector>
 
-/// What a camera tells of its motion.
+/// What a camera says about its motion.
 struct BlurMotion
 {
     Vector3 travel, turn; ///< four times the one and twenty times the other make the motion
     float turnScale = 1;
-    bool trackside = false; ///< stands beside the track and looks after the bikes, along `view`
+    bool trackside = false; ///< stands beside the track and watches the bikes, along `view`
     Vector3 view{0, 0, 1};
     bool none = false; ///< nothing blurs, whatever moves
 };

@@ -3,7 +3,7 @@
 
 struct Camera;
 
-/// With the race, once its lesson is there.
+/// With the race, once its lesson is loaded.
 void LoadLessonGuides();
-/// Behind everything that is see-through.
+/// After the track's see-through parts.
 void DrawLessonGuides(const Camera& camera);

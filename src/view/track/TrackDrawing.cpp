@@ -122,7 +122,7 @@ static Matrix3 TurnSky(float angle, bool mirrored)
     return {{{c, 0, -s}, {0, mirrored ? -1.0f : 1.0f, 0}, {s, 0, c}}};
 }
 
-/// Spray and lightning light up the haze in which the sky ends. False: neither is there.
+/// Spray and lightning light up the haze in which the sky ends. False when there is neither.
 static bool ApplySkyFog(const Camera& camera)
 {
     constexpr float start = 114, end = 371; // the dome is 114 metres high
@@ -208,7 +208,7 @@ static void DrawGlass(const TrackModel& track)
     DrawLayer(track, TrackLayer::Glass, word, {}, Mirroring(track.glassReflection.get(), STAGE_GLASS));
 }
 
-/// Races have spectators, qualifying has fewer, and nobody comes to see somebody train.
+/// Races have spectators, qualifying and lessons have fewer; practice and races on a shared screen have none.
 static void DrawCrowd(const TrackModel& track)
 {
     bool first = trackView.show.crowd1, second = trackView.show.crowd2;
@@ -351,7 +351,7 @@ void DrawTrackReflectedInWater(const TrackModel& track)
 
 void DrawTrackReflectedInRoad(TrackModel& track, const Camera& camera, float ground)
 {
-    // Laid over the whole road, they would lie there with sharp outlines, as in a lake.
+    // Laid over the whole road, the surroundings would have sharp outlines, as in a lake.
     if (track.roadCode != SHADER_WET)
         return;
     DrawSky(track, camera, true);

@@ -30,6 +30,6 @@ void DrawTrackAlpha(const TrackModel& track);
 
 /// For the water's mirror: the scenery that was made for it.
 void DrawTrackReflectedInWater(const TrackModel& track);
-/// For the wet road's mirror: sky and surroundings, turned over at the height of the ground. Only a road that looks its
+/// For the wet road's mirror: sky and surroundings, flipped about the height of the ground. Only a road that looks its
 /// mirror up has them.
 void DrawTrackReflectedInRoad(TrackModel& track, const Camera& camera, float ground);

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <span>
 
-/// Moves the points about the middle of the whole road and measures it, in whole metres.
+/// Centres the points on the middle of the whole road and measures it, in whole metres.
 static TrackMap MakeMap(std::span<const TrackSplinePoint> road, std::span<const int> kept)
 {
     TrackMap map;
