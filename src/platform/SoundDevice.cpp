@@ -3,6 +3,7 @@
 #include "platform/Sdl.h"
 
 #include <fcntl.h>
+#include <string>
 #include <unistd.h>
 
 namespace platform
@@ -44,6 +45,9 @@ bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
 {
     CloseSoundDevice();
     const QuietTerminal quiet;
+    // Sound servers would keep a single block ahead, and crackle whenever the machine is busy.
+    const int ahead = format.blocks * format.frames * 1000 / format.rate;
+    SDL_setenv("PULSE_LATENCY_MSEC", std::to_string(ahead).c_str(), 0);
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
         return false;
     SDL_AudioSpec wanted{}, got{};

@@ -12,6 +12,7 @@ struct SoundFormat
     int channels = 2;  ///< samples of a frame, the left one first
     int bits = 16;     ///< of a sample: 16 signed, 8 with 128 as silence
     int frames = 1024; ///< of a block
+    int blocks = 4;    ///< that the system keeps ahead, where it can be told
 };
 
 /// Fills a block of the format that was asked for. Called on a thread of its own, which must never wait.

@@ -17,7 +17,7 @@ static IntTweakVariable frequency{"sound/freq", 44100, 1000, 100000};
 static IntTweakVariable bits{"sound/bits", 16, 8, 16};
 /// Frames; 0: as fits the game's steps.
 static IntTweakVariable blockSize{"sound/buffer_size", 0, 128, 65536};
-/// For the log: the system decides how many blocks it keeps ahead.
+/// Blocks that the system keeps ahead.
 static IntTweakVariable blockCount{"sound/buffers", 4, 2, 16};
 static BoolTweakVariable printFails{"sound/print_fails", false}; ///< known to settings files
 
@@ -124,7 +124,8 @@ static void ChooseFormat()
     format = {.rate = frequency,
               .channels = channels,
               .bits = bits <= 8 ? 8 : 16,
-              .frames = std::min(int(blockSize), largestBlock)};
+              .frames = std::min(int(blockSize), largestBlock),
+              .blocks = blockCount};
     deviceBus.assign(size_t(2 * format.frames), 0.0f);
 }
 
