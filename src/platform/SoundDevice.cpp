@@ -2,8 +2,11 @@
 
 #include "platform/Sdl.h"
 
+#include <chrono>
 #include <fcntl.h>
+#include <future>
 #include <string>
+#include <thread>
 #include <unistd.h>
 
 namespace platform
@@ -41,39 +44,79 @@ static void FillBlock(void*, Uint8* bytes, int count)
     source(std::as_writable_bytes(std::span(bytes, size_t(count))));
 }
 
-bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
+/// Does on a thread of its own what a sound system that doesn't answer would hold up.
+template <class Work>
+static auto DoBeside(Work work)
 {
-    CloseSoundDevice();
+    std::packaged_task<decltype(work())()> task(std::move(work));
+    auto end = task.get_future();
+    std::thread(std::move(task)).detach();
+    return end;
+}
+
+/// A device that doesn't play yet. 0 when there is none.
+static SDL_AudioDeviceID Open(const SoundFormat& format)
+{
     const QuietTerminal quiet;
     // Sound servers would keep a single block ahead, and crackle whenever the machine is busy.
     const int ahead = format.blocks * format.frames * 1000 / format.rate;
     SDL_setenv("PULSE_LATENCY_MSEC", std::to_string(ahead).c_str(), 0);
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
-        return false;
+        return 0;
     SDL_AudioSpec wanted{}, got{};
     wanted.freq = format.rate;
     wanted.format = format.bits == 8 ? AUDIO_U8 : AUDIO_S16LSB;
     wanted.channels = Uint8(format.channels);
     wanted.samples = Uint16(format.frames);
     wanted.callback = FillBlock;
-    source = newSource;
     // With no changes allowed, SDL converts to whatever the device takes.
-    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
-    if (!device)
-    {
+    const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
+    if (!opened)
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    return opened;
+}
+
+static bool Play(SDL_AudioDeviceID opened)
+{
+    device = opened;
+    if (!device)
         return false;
-    }
     SDL_PauseAudioDevice(device, 0);
+    // Should the server end, the game waits for it, and doesn't take the loudspeaker from it.
+    SDL_SetHint(SDL_HINT_AUDIODRIVER, SDL_GetCurrentAudioDriver());
     return true;
+}
+
+bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
+{
+    CloseSoundDevice();
+    source = newSource;
+    return Play(Open(format));
+}
+
+bool SoundDeviceIsLost()
+{
+    return device && SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED;
+}
+
+bool ReopenSoundDevice(const SoundFormat& format)
+{
+    static std::future<SDL_AudioDeviceID> attempt;
+    if (!attempt.valid())
+        attempt = DoBeside([format] { return Open(format); });
+    return attempt.wait_for(std::chrono::seconds(0)) == std::future_status::ready && Play(attempt.get());
 }
 
 void CloseSoundDevice()
 {
     if (!device)
         return;
-    SDL_CloseAudioDevice(device);
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    SDL_PauseAudioDevice(device, 1); // it asks the source no more
+    // A loudspeaker that the system has suspended takes no blocks, and nobody can close it before it does.
+    constexpr std::chrono::seconds patience(1);
+    const auto end = DoBeside([closed = device] { SDL_CloseAudioDevice(closed); });
     device = 0;
+    if (end.wait_for(patience) == std::future_status::ready)
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 }

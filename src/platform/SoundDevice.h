@@ -20,6 +20,11 @@ using SoundSource = void (*)(std::span<std::byte> block);
 
 /// Plays what the source gives, block by block. False when the machine has no device that can.
 bool OpenSoundDevice(const SoundFormat& format, SoundSource source);
+/// Whether the open device has gone, as when the sound server ends. It stays silent until it is opened again.
+bool SoundDeviceIsLost();
+/// To be called now and then until it is true: tries to open a lost device again, which nobody waits for. A sound server
+/// that has only just started may take half a minute to answer.
+bool ReopenSoundDevice(const SoundFormat& format);
 /// The source is no longer asked when this returns.
 void CloseSoundDevice();
 }

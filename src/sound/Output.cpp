@@ -149,6 +149,22 @@ bool OpenOutput()
     return isOpen;
 }
 
+void KeepOutput()
+{
+    constexpr int patience = 60; // steps between two looks
+    static int lostFor = 0;
+    if (platform::SoundDeviceIsLost())
+    {
+        platform::CloseSoundDevice();
+        lostFor = 1;
+    }
+    if (lostFor == 0)
+        return;
+    MixBlock(deviceBus); // what plays goes on unheard
+    if (++lostFor % patience == 0 && platform::ReopenSoundDevice(format))
+        lostFor = 0;
+}
+
 void CloseOutput()
 {
     platform::CloseSoundDevice();

@@ -6,6 +6,8 @@
 /// Opens the device as the settings want it. False when there is none.
 bool OpenOutput();
 void CloseOutput();
+/// Once a step. Whoever starts the sound server anew hears the game again.
+void KeepOutput();
 /// Whether anything can be heard at all.
 bool SoundIsOn();
 

@@ -45,6 +45,7 @@ void UpdateSound(const SoundScene& scene)
 {
     if (!SoundIsOn())
         return;
+    KeepOutput();
     UpdateVoices(scene.race);
     UpdateStreams(scene);
 }

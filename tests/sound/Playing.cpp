@@ -7,12 +7,18 @@
 #include "sound/Soundtracks.h"
 #include "sound/Voices.h"
 
+#include <array>
 #include <chrono>
+#include <csignal>
 #include <cstring>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <set>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 TEST(SoundOutput, EveryFormatIsCutAtItsEnds)
 {
@@ -268,8 +274,7 @@ TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
         Write(std::string("soundtracks/My music/") + piece + ".ogg", 0.1f);
     EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"My music"});
     std::strcpy(settings.soundtrack, "My music");
-    for (const int pieces :
-         {1, 1, 3, 3}) // ends the round that other picks have begun: all share one memory
+    for (const int pieces : {1, 1, 3, 3}) // ends the round that other picks have begun: all share one memory
         ShuffleNext(pieces);
     for (int round = 0; round < 3; ++round)
     {
@@ -307,6 +312,45 @@ TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
         UpdateSound({.race = step % 50 < 40});
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
+}
+
+TEST_F(SoundPlaying, ADeviceThatIsLostIsOpenedAgainBesideTheGame)
+{
+    const auto waitFor = [](const auto& condition)
+    {
+        for (int i = 0; i < 1000; ++i)
+        {
+            if (condition())
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return false;
+    };
+    EndSound();
+    std::signal(SIGPIPE, SIG_IGN);
+    const std::filesystem::path folder = MakeTestFolder(), pipe = folder / "heard";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0); // whoever opens it waits until somebody listens
+    const auto listen = [&] { return open(pipe.c_str(), O_RDONLY | O_NONBLOCK); };
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+    const int first = listen();
+    StartSound();
+    close(first); // the device goes with its next block
+    ASSERT_TRUE(waitFor(platform::SoundDeviceIsLost));
+    for (int step = 0; step < 150; ++step)
+        UpdateSound({});
+    const int listener = listen();
+    EXPECT_TRUE(waitFor(
+        [&]
+        {
+            PlaySound(Sample::MenuRow);
+            UpdateSound({});
+            std::array<char, 4096> heard{};
+            return read(listener, heard.data(), heard.size()) > 0 &&
+                   std::ranges::any_of(heard, std::identity());
+        }));
+    close(listener);
+    std::filesystem::remove_all(folder);
 }
 
 TEST_F(SoundStreams, AnEngineWithoutItsFileIsSilent)
