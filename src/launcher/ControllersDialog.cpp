@@ -10,6 +10,7 @@
 #include <FL/x.H>
 
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 
 using namespace platform;
@@ -289,6 +290,9 @@ void ConfigureControllers(SettingsList& settings)
         OpenDevices();
         FollowDevices();
     }
+    // The devices' library makes events of them, which nobody reads here: they end the launcher at once.
+    for (const int signal : {SIGINT, SIGTERM})
+        std::signal(signal, SIG_DFL);
     std::vector<AssignedDevice> devices = ReadAssignment(AttachedDevices(), settings);
     ControlMaps maps = LoadControlMaps();
     if (ControllersDialog(devices, maps).Run())
