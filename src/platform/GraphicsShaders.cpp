@@ -215,6 +215,7 @@ static std::vector<Program>& Programs()
 }
 static size_t current = size_t(-1);
 
+/// Arrays are to be named with their "[0]": drivers needn't know them without it.
 static Uniforms FindUniforms(GLuint program, const char* name, const Registers& source)
 {
     Uniforms uniforms{.source = &source};
@@ -247,10 +248,10 @@ static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
     const char* const units[] = {"stage0", "stage1", "stage2", "stage3", "depths", "depthSamples"};
     for (int i = 0; i < TextureStages + 2; ++i)
         glUniform1i(glGetUniformLocation(program.name, units[i]), i);
-    program.uniforms[0] = FindUniforms(program.name, "vertexConstants", vertexRegisters);
-    program.uniforms[1] = FindUniforms(program.name, "pixelConstants", pixelRegisters);
-    program.uniforms[2] = FindUniforms(program.name, "screens", screenRegisters);
-    program.uniforms[3] = FindUniforms(program.name, "ending", endingRegisters);
+    program.uniforms[0] = FindUniforms(program.name, "vertexConstants[0]", vertexRegisters);
+    program.uniforms[1] = FindUniforms(program.name, "pixelConstants[0]", pixelRegisters);
+    program.uniforms[2] = FindUniforms(program.name, "screens[0]", screenRegisters);
+    program.uniforms[3] = FindUniforms(program.name, "ending[0]", endingRegisters);
     Programs().push_back(program);
     ++graphicsCounters.programsLinked;
 }
