@@ -31,6 +31,7 @@ float pointSize = 1.0;                    // pixels
 out vec4 colour[2];
 out float fog; // 1 is clear; beyond 0 to 1 it goes on, so that large shapes get theirs pixel by pixel
 out vec4 place[4];
+invariant gl_Position; // what is drawn again by another program, such as a lamp's glare, lies exactly where it was
 #line 1
 )";
 static constexpr char vertexEnding[] = R"(
