@@ -43,6 +43,8 @@ bool OpenWindow(const char* title, std::string* problem)
 {
     if (window)
         return true;
+    // The desktop says who keeps the screen awake, and whose sound is how loud.
+    SDL_SetHint(SDL_HINT_APP_NAME, title);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0 && FindsDesktop())
     {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
