@@ -8,6 +8,7 @@
 #include "input/PlayerInput.h"
 #include "net/NetGame.h"
 #include "platform/Clock.h"
+#include "platform/Graphics.h"
 #include "platform/Keys.h"
 #include "platform/Window.h"
 #include "render/Device.h"
@@ -28,6 +29,7 @@ void SetWindowActive(bool active)
     }
     ActiveFlag = active;
     SetSoundActive(active);
+    platform::WaitForScreen(active && dx.retracesync); // others ride on with whoever hides his window
 }
 
 /// The mouse pointer shows only over a window, and not while the mouse is being used.

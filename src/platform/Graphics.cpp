@@ -588,11 +588,16 @@ bool SetGraphicsMode(const GraphicsMode& mode)
         return false;
     backBuffer = std::move(colour);
     backBufferDepth = std::move(depth);
-    SDL_GL_SetSwapInterval(mode.waitForScreen ? 1 : 0);
+    WaitForScreen(mode.waitForScreen);
     SetTarget(backBuffer, backBufferDepth ? &backBufferDepth : nullptr);
     Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
     graphicsFaults.condition = DeviceCondition::Working;
     return true;
+}
+
+void WaitForScreen(bool wait)
+{
+    SDL_GL_SetSwapInterval(wait ? 1 : 0);
 }
 
 void CloseGraphics()

@@ -443,6 +443,8 @@ struct GraphicsMode
 
 /// Makes the device in the open window, or gives the existing one another back buffer. False: refused.
 bool SetGraphicsMode(const GraphicsMode& mode);
+/// Changes GraphicsMode::waitForScreen. Desktops let a hidden window wait for a second with every picture.
+void WaitForScreen(bool wait);
 void CloseGraphics();
 
 /// Shows the back buffer; `aspect` is the width of the whole picture over its height.

@@ -105,7 +105,12 @@ TEST_F(MainLoopTest, RestsWithoutTheFocus)
 TEST_F(MainLoopTest, GoesOnWithoutTheFocusWhileOthersPlay)
 {
     HostSession(Session::Kind::Lan, 0);
+    dx.retracesync = true;
+    SetWindowActive(true);
+    EXPECT_EQ(SDL_GL_GetSwapInterval(), 1);
     SetWindowActive(false);
+    EXPECT_EQ(SDL_GL_GetSwapInterval(), 0) << "a hidden window would wait for a second with every picture";
+    dx.retracesync = false;
     patience = 20;
     const std::jthread ending = Later(platform::RequestClose);
     RunMainLoop();
