@@ -125,6 +125,8 @@ function(tests)
         add_executable(test_${name} ${sources})
         target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR}/tests)
         target_link_libraries(test_${name} PRIVATE ${closure} test_main)
+        # Any use of std::string may bring along a file of "common" that needs more folders than the test links.
+        target_link_options(test_${name} PRIVATE -Wl,--gc-sections)
         set_target_properties(test_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
         add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     endforeach()
@@ -157,6 +159,7 @@ function(benchmarks)
         add_executable(bench_${name} ${main})
         target_include_directories(bench_${name} PRIVATE ${CMAKE_SOURCE_DIR}/src)
         target_link_libraries(bench_${name} PRIVATE ${closure} benchmark::benchmark)
+        target_link_options(bench_${name} PRIVATE -Wl,--gc-sections) # as for tests
         set_target_properties(bench_${name} PROPERTIES
             OUTPUT_NAME ${name} RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench)
     endforeach()

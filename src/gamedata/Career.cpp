@@ -9,6 +9,7 @@
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
 
+#include <algorithm>
 #include <cstddef>
 
 static_assert(offsetof(CareerRecord, difficulty) == 20 && offsetof(CareerRecord, season) == 32 &&

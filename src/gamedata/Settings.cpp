@@ -7,6 +7,7 @@
 #include "gamedata/StoredValues.h"
 #include "gamedata/TextIds.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <memory>
 

@@ -6,6 +6,8 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RecordFields.h"
 
+#include <algorithm>
+
 // Profiles, settings and packets hold the numbers: the order never changes.
 constexpr std::array<const char*, trackCount> trackKeys = {
     "phakisa_2004",

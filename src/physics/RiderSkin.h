@@ -4,6 +4,8 @@
 
 #include "physics/SphereSkin.h"
 
+#include <cstdint>
+
 struct RiderContact
 {
     int material = 0; ///< of the ground

@@ -3,6 +3,8 @@
 #include "RunTool.h"
 #include "TestFolder.h"
 
+#include <algorithm>
+
 class Workshop : public TestFolder
 {
 protected:

@@ -3,6 +3,7 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/UnlockableGoals.h"
 
+#include <algorithm>
 #include <map>
 #include <numeric>
 #include <random>

@@ -10,6 +10,8 @@
 #include "gamedata/Settings.h"
 #include "platform/Files.h"
 
+#include <algorithm>
+
 class SavedGames : public TestFolder
 {
 protected:

@@ -8,6 +8,8 @@
 #include "gamedata/Settings.h"
 #include "gamedata/UnlockableGoals.h"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 inline void UseTable(const ResultTable& table)

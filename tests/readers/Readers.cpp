@@ -4,6 +4,7 @@
 #include "core/Log.h"
 #include "platform/Files.h"
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstring>

@@ -12,6 +12,7 @@
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 

@@ -6,6 +6,8 @@
 #include "input/PlayerInput.h"
 #include "ui/MenuScreen.h"
 
+#include <algorithm>
+
 #include <gtest/gtest.h>
 
 struct TestPage : Screen

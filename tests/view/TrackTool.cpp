@@ -9,6 +9,8 @@
 #include "view/TrackSettings.h"
 #include "view/track/DetailBlur.h"
 
+#include <algorithm>
+
 struct TrackTool : PictureTest
 {
 };

@@ -277,7 +277,7 @@ MeshModel MakeBikeModel(const BikeFile& bike)
 
 void BlackenWheels(MeshModel& bike, const BikeFile& file)
 {
-    const FinishField &old = FieldOf(Finish::WheelColour, file), &black = FieldOfColour("black");
+    const FinishField old = FieldOf(Finish::WheelColour, file), black = FieldOfColour("black");
     for (MeshPiece& piece : bike.pieces)
         if (piece.group == FrontWheel || piece.group == RearWheel)
             for (MeshVertex& vertex : piece.vertices)

@@ -11,6 +11,7 @@
 #include "common/SourceLines.h"
 #include "common/TextureWriter.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <iostream>
 

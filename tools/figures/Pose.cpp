@@ -1,6 +1,7 @@
 #include "Pose.h"
 
 #include <algorithm>
+#include <sstream>
 
 // Where hand and foot meet the bike, in the standing figure
 constexpr Vector3 holdOfHand{0.775f, 1.376f, -0.012f}, ballOfFoot{0.108f, 0.002f, 0.105f};
