@@ -127,7 +127,7 @@ int main(int argc, char** argv)
                                          .weather = weather,
                                          .difficulty = hands.difficulty,
                                          .laps = table.laps,
-                                         .bikes = raceClass.mostRiders,
+                                         .bikes = raceClass.maxRiders,
                                          .seed = uint64_t(table.firstSeed),
                                          .championship = championship}});
         }

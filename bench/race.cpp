@@ -9,7 +9,7 @@
 
 // What races are like: a line of figures for each
 
-static void PrintHead()
+static void PrintHeader()
 {
     std::puts(
         "track         weather difficulty seed |  best   10th   last  median | falls knocks hard pass lead "
@@ -64,7 +64,7 @@ static void RunTable(int argc, char** argv)
                 for (int i = 0; i < table.seeds; ++i)
                     choices.push_back(
                         {track, weather, difficulty, table.laps, 20, uint64_t(table.firstSeed + i)});
-    PrintHead();
+    PrintHeader();
     table.Print(choices.size(), [&](size_t i) { RideRace(choices[i]); });
 }
 

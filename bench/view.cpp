@@ -72,7 +72,7 @@ static void MeasureEffects()
         race->Advance();
         camera.requestedMode = CameraChase;
         UpdateCameras();
-        race->Conclude();
+        race->FinishTick();
         gathering.Run([] { GatherEffectSources(); });
         const EffectSources& sources = GetEffectSources();
         camera.ApplyView();

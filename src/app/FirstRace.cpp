@@ -49,7 +49,7 @@ void EnterFirstRace()
         // A profile's quick races through a city are dry.
         SetRaceConditions(weather, choices.Track());
         for (BikeGameData& entry : bikeGameData)
-            entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
+            entry.wetWeather.SetValidated(raceSettings.weather == Weather::Rainy);
     }
     EnterLoadingState(raceMode);
 }

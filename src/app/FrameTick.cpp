@@ -23,7 +23,7 @@ static FloatTweakVariable runSpeed{"run/speed", 1.0f, slowest, fastest};
 static BoolTweakVariable runBreak{"run/break", false}; ///< known to settings files
 
 constexpr int stepsPerSecond = 60;
-constexpr int mostSteps = 6;
+constexpr int maxSteps = 6;
 
 static int64_t nextStepTime = platform::Ticks();
 
@@ -37,9 +37,9 @@ static bool RunStep()
 {
     ++StepCounter;
     LastUpdatedDraw = CurrentDraw;
-    DeviceFlags &= ~PictureStays;
+    DeviceFlags &= ~PictureUnchanged;
     CurrentUpdate();
-    UpdateNetwork(WhereWeAre());
+    UpdateNetwork(CurrentPeerState());
 
     if (runStep != 0)
         runStep.SetClamped(runStep - 1);
@@ -65,14 +65,14 @@ void RunDueSteps(int64_t now)
     // A settings line may have widened its range.
     const float speed = std::clamp<float>(runSpeed, slowest, fastest);
     const int64_t ticksPerStep = int32_t(float(platform::TicksPerSecond) / stepsPerSecond / speed);
-    if (const int64_t lost = (now - nextStepTime) / ticksPerStep - mostSteps; lost > 0)
+    if (const int64_t lost = (now - nextStepTime) / ticksPerStep - maxSteps; lost > 0)
     {
-        nextStepTime = now - mostSteps * ticksPerStep;
+        nextStepTime = now - maxSteps * ticksPerStep;
         CountLostSteps(int(std::min<int64_t>(lost, stepsPerSecond * 60)));
     }
 
     // A step that loads a mode restarts the schedule, perhaps long before `now`.
-    int left = mostSteps;
+    int left = maxSteps;
     for (bool more = true; more && left > 0 && nextStepTime < now; nextStepTime += ticksPerStep, --left)
     {
         PollInput();
@@ -81,7 +81,7 @@ void RunDueSteps(int64_t now)
             more = RunStep();
         else if (GetGameStateFlags() & InRace)
             UpdatePausedCameras(); // whoever stopped the race wants to look around
-        UpdateSound(WhatIsHeard());
+        UpdateSound(GetSoundScene());
         if (FocusLossCountdown > 0)
             --FocusLossCountdown;
     }

@@ -39,8 +39,8 @@ static void RedrawDuringLoad()
     if (now - begun < std::max(shortest, 2 * taken))
         return;
     begun = now;
-    platform::SignalLife();
-    UpdateNetwork(WhereWeAre()); // others wait for us
+    platform::KeepResponsive();
+    UpdateNetwork(CurrentPeerState()); // others wait for us
     BeginRenderFrame(false);
     taken = platform::Milliseconds() - begun;
 }

@@ -84,7 +84,7 @@ void RunMainLoop()
         else if (runs)
             FrameTick();
         else
-            UpdateNetwork(WhereWeAre());
+            UpdateNetwork(CurrentPeerState());
         ReportErrorsOfOtherThreads();
     }
 }

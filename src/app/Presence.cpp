@@ -19,13 +19,13 @@ static PeerState InTheRace()
 
 static PeerState InTheMenus()
 {
-    constexpr int farewell = 8;
-    if (CurrentScreen(farewell))
+    constexpr int fadeOutLayer = 8;
+    if (CurrentScreen(fadeOutLayer))
         return PeerState::EntersRace;
     return IsLobbyShown() ? PeerState::Lobby : PeerState::Menus;
 }
 
-PeerState WhereWeAre()
+PeerState CurrentPeerState()
 {
     const uint32_t flags = GetGameStateFlags();
     if (flags & InRace && race)

@@ -3,4 +3,4 @@
 
 enum class PeerState : unsigned char;
 
-PeerState WhereWeAre();
+PeerState CurrentPeerState();

@@ -99,21 +99,22 @@ static void SaveBestLap()
         SaveGhost(GetPlayerProfile(player).Folder(), race->track.data.index, ghosts.BestLap(), rider.data);
 }
 
-void KeepRace()
+void SaveRaceResults()
 {
-    const bool gaveUp = std::any_of(race->bikes.begin(), race->bikes.end(),
-                                    [](const auto& bike) { return bike->IsHere() && !bike->HasFinished(); });
+    const bool gaveUp =
+        std::any_of(race->bikes.begin(), race->bikes.end(),
+                    [](const auto& bike) { return bike->IsLocalPlayer() && !bike->HasFinished(); });
     RecordRace(*race, gaveUp);
     SaveBestLap();
 }
 
 static void LeaveRace()
 {
-    KeepRace();
-    if (race->sequel == Sequel::TitleCards)
+    SaveRaceResults();
+    if (race->afterRace == AfterRace::TitleCards)
         ReturnToTitle();
     else
-        EnterLoadingState(race->sequel == Sequel::NextRace ? raceMode : frontendMode);
+        EnterLoadingState(race->afterRace == AfterRace::NextRace ? raceMode : frontendMode);
 }
 
 /// Only once nobody can see the change.
@@ -121,13 +122,13 @@ static bool ControlLeaving()
 {
     if (!raceFade.IsBlack() || raceFade.blackFrames <= framesAtBlack)
         return true;
-    if (race->sequel == Sequel::SameRace)
+    if (race->afterRace == AfterRace::SameRace)
     {
         // Whoever has seen the show once need not see it again.
         for (BoolTweakVariable* const phase :
              {&raceSettings.phases.umbrellaGirls, &raceSettings.phases.spinCamera,
               &raceSettings.phases.startingGrid})
-            phase->SetAllowed(false);
+            phase->SetValidated(false);
         RecordBestTimes(*race);
         RestartRace();
         return true;
@@ -151,7 +152,7 @@ static void ControlDemoLap()
             if (mode == GameMode::Preview)
                 race->End();
             demoLapEnds = true;
-            raceSettings.phases.demoLap.SetAllowed(false);
+            raceSettings.phases.demoLap.SetValidated(false);
             raceFade.target = 255;
         }
     }
@@ -171,7 +172,7 @@ static void ControlDemoRace()
     if (isPressed)
         PlaySound(Sample::MenuPage);
     if (isPressed || float(race->clock) > raceSettings.demoTime * 60)
-        race->End(Sequel::TitleCards);
+        race->End(AfterRace::TitleCards);
 }
 
 /// Whoever has seen enough of a lesson's guide rides himself.

@@ -22,4 +22,4 @@ void ResetRaceControl();
 /// Before each tick. False when nothing must happen any more: another mode follows.
 bool ControlRace();
 /// Whoever leaves the race, or closes the window, keeps what he has achieved in it.
-void KeepRace();
+void SaveRaceResults();

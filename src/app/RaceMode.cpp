@@ -86,7 +86,7 @@ static bool Tick()
 {
     if (!ControlRace())
         return false;
-    race->replay.Obey(*race);
+    race->replay.PrepareTick(*race);
     if (race->isPaused)
     {
         UpdatePausedCameras();
@@ -98,7 +98,7 @@ static bool Tick()
     race->Advance();
     UpdateView();
     UpdateRaceDisplay();
-    race->Conclude();
+    race->FinishTick();
     PlayCues();
     return true;
 }

@@ -117,7 +117,7 @@ static void FillScreen()
     platform::GetScreenSize(width, height);
     const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
     const auto isChosen = [](const TweakVariable& size) { return size.setFromFile || size.locked; };
-    if (!isChosen(vmode.width) && !isChosen(vmode.height) && !GetAdapter().isProcessor)
+    if (!isChosen(vmode.width) && !isChosen(vmode.height) && !GetAdapter().isSoftware)
     {
         width = std::min(width, 3 * height);      // wider ones count as three screens
         height = std::min(height, width * 4 / 5); // on an upright screen pages need bars above and below
@@ -182,7 +182,7 @@ static void EnterFirstMode()
 {
     if (commandLine.host || !commandLine.connect.empty())
     {
-        startMode.SetAllowed(StartMode::Frontend);
+        startMode.SetValidated(StartMode::Frontend);
         const std::string port = commandLine.port.empty() ? "" : ":" + commandLine.port;
         startOrder = {commandLine.host, commandLine.connect.empty() ? "" : commandLine.connect + port};
     }
@@ -206,7 +206,7 @@ void InitGame(const std::string& programFolder, const char* build)
     OpenInput();
     StartSound();
     SkipSongHook = EndSong;
-    LeaveSessionHook = LeaveSessionFor;
+    LeaveSessionHook = LeaveSessionThen;
     LoadInterface();
 
     // From here on memory belongs to the running mode and goes with it.
@@ -219,7 +219,7 @@ void InitGame(const std::string& programFolder, const char* build)
 }
 
 /// The game's own screens are gone by now.
-static void AskForRoom()
+static void WarnOfLostProgress()
 {
     platform::HideWindow();
     platform::ShowMessageBox("Tarvex KVR 3",
@@ -234,11 +234,11 @@ void ShutDown()
     SaveFailedHook = nullptr;
     CloseLayer(2); // pages keep what was changed there when they are left
     if (GetGameStateFlags() & InRace)
-        KeepRace();
+        SaveRaceResults();
     AutoSaveSettingsAndProfiles();
-    if (SomeRecordIsLost())
+    if (HasFailedSaves())
     {
-        AskForRoom();
+        WarnOfLostProgress();
         AutoSaveSettingsAndProfiles();
     }
     EndHeapScope(GetGlobalHeap());

@@ -45,29 +45,29 @@ bool CheatSwitches::SpoilLapTimes() const
     return (*this)[Cheat::MirrorTrack] || (*this)[Cheat::ReverseTrack] || (*this)[Cheat::Turbo];
 }
 
-static void TakeChoice(CheatSwitches& into)
+static void CopyChosenCheats(CheatSwitches& into)
 {
     for (int i = 0; i < cheatCount; ++i)
-        into[Cheat(i)].SetAllowed(chosenCheats[Cheat(i)]);
+        into[Cheat(i)].SetValidated(chosenCheats[Cheat(i)]);
 }
 
 void ResetCheatFlags()
 {
     for (int i = 0; i < cheatCount; ++i)
     {
-        initCheats[Cheat(i)].SetAllowed(false);
-        renderCheats[Cheat(i)].SetAllowed(false);
+        initCheats[Cheat(i)].SetValidated(false);
+        renderCheats[Cheat(i)].SetValidated(false);
     }
 }
 
 void ResetInitCheats()
 {
-    TakeChoice(initCheats);
+    CopyChosenCheats(initCheats);
 }
 
 void ResetRenderCheats()
 {
-    TakeChoice(renderCheats);
+    CopyChosenCheats(renderCheats);
 }
 
 void ResetRenderEffectCheats()
@@ -77,5 +77,5 @@ void ResetRenderEffectCheats()
     for (Cheat cheat :
          {Cheat::Wireframe, Cheat::PopVideo, Cheat::Edged, Cheat::Emboss, Cheat::Sketch, Cheat::KillColour,
           Cheat::GrowColour, Cheat::Mosaic, Cheat::Kaleidoscope, Cheat::Toon})
-        renderCheats[cheat].SetAllowed(false);
+        renderCheats[cheat].SetValidated(false);
 }

@@ -26,10 +26,10 @@ static void StopScript(lua_State* lua, lua_Debug*)
 /// Text that is doubled again and again needs few steps to fill the machine's memory.
 void* ScriptState::Allocate(void* state, void* block, size_t oldSize, size_t newSize)
 {
-    constexpr size_t mostBytes = 128 << 20;
+    constexpr size_t maxBytes = 128 << 20;
     ScriptState& script = *static_cast<ScriptState*>(state);
     const size_t others = script.usedBytes - oldSize;
-    if (script.isRunning && newSize > oldSize && others + newSize > mostBytes)
+    if (script.isRunning && newSize > oldSize && others + newSize > maxBytes)
         return nullptr;
     if (newSize == 0)
         std::free(block);
@@ -169,7 +169,7 @@ LuaObject::~LuaObject()
 
 /// Puts the value on the stack for one question. Conversions there leave the value itself as it is.
 template <class Ask>
-static auto AskValue(lua_State* lua, int reference, Ask ask)
+static auto QueryValue(lua_State* lua, int reference, Ask ask)
 {
     lua_checkstack(lua, 1);
     lua_rawgeti(lua, LUA_REGISTRYINDEX, reference);
@@ -180,17 +180,18 @@ static auto AskValue(lua_State* lua, int reference, Ask ask)
 
 bool LuaObject::IsNil() const
 {
-    return !owner || AskValue(owner->lua, reference, [](lua_State* lua) { return lua_isnil(lua, -1); });
+    return !owner || QueryValue(owner->lua, reference, [](lua_State* lua) { return lua_isnil(lua, -1); });
 }
 
 bool LuaObject::IsTable() const
 {
-    return owner && AskValue(owner->lua, reference, [](lua_State* lua) { return lua_istable(lua, -1); });
+    return owner && QueryValue(owner->lua, reference, [](lua_State* lua) { return lua_istable(lua, -1); });
 }
 
 double LuaObject::GetNumber() const
 {
-    return owner ? AskValue(owner->lua, reference, [](lua_State* lua) { return lua_tonumber(lua, -1); }) : 0;
+    return owner ? QueryValue(owner->lua, reference, [](lua_State* lua) { return lua_tonumber(lua, -1); })
+                 : 0;
 }
 
 int LuaObject::GetInt() const
@@ -204,31 +205,31 @@ std::string LuaObject::GetString() const
 {
     if (!owner)
         return {};
-    return AskValue(owner->lua, reference,
-                    [](lua_State* lua)
-                    {
-                        size_t length = 0;
-                        const char* text = lua_tolstring(lua, -1, &length);
-                        return std::string(text ? text : "", length);
-                    });
+    return QueryValue(owner->lua, reference,
+                      [](lua_State* lua)
+                      {
+                          size_t length = 0;
+                          const char* text = lua_tolstring(lua, -1, &length);
+                          return std::string(text ? text : "", length);
+                      });
 }
 
 bool LuaObject::GetBool() const
 {
     return owner &&
-           AskValue(owner->lua, reference, [](lua_State* lua) { return lua_toboolean(lua, -1) != 0; });
+           QueryValue(owner->lua, reference, [](lua_State* lua) { return lua_toboolean(lua, -1) != 0; });
 }
 
 LuaObject LuaObject::GetField(ScriptKey key) const
 {
     if (!owner)
         return {};
-    return AskValue(owner->lua, reference, [&](lua_State*) { return owner->GetKey(key); });
+    return QueryValue(owner->lua, reference, [&](lua_State*) { return owner->GetKey(key); });
 }
 
 int LuaObject::Next(const std::function<int(const LuaObject& key, const LuaObject& value)>& callback) const
 {
-    return owner ? AskValue(owner->lua, reference, [&](lua_State*) { return owner->NextEntry(callback); })
+    return owner ? QueryValue(owner->lua, reference, [&](lua_State*) { return owner->NextEntry(callback); })
                  : 0;
 }
 }

@@ -84,7 +84,7 @@ TweakAnnotation ParseTweakAnnotation(const char* text)
 }
 
 /// A line of a file without its comment. An annotation, "#!", isn't one.
-std::string_view CutComment(std::string_view line)
+std::string_view StripComment(std::string_view line)
 {
     const size_t hash = line.find('#');
     const bool comment = hash != line.npos && !line.substr(hash).starts_with("#!");
@@ -132,8 +132,8 @@ void ExecuteConfigText(std::string_view text, bool fromFile)
         std::string_view line = text.substr(0, text.find_first_of("\r\n"));
         const bool whole = line.size() <= longestLine;
         if (!whole)
-            line = CutText(line, longestLine);
+            line = TruncateText(line, longestLine);
         text.remove_prefix(std::min(text.size(), line.size() + whole));
-        ExecuteConfigLine(std::string(CutComment(line)).c_str(), fromFile);
+        ExecuteConfigLine(std::string(StripComment(line)).c_str(), fromFile);
     }
 }

@@ -140,7 +140,7 @@ const char* Utf8FindLastChar(const char* text, int32_t codePoint)
     return last;
 }
 
-std::string_view CutText(std::string_view text, size_t bytes)
+std::string_view TruncateText(std::string_view text, size_t bytes)
 {
     if (text.size() <= bytes)
         return text;
@@ -155,7 +155,7 @@ size_t CopyText(std::span<char> dest, std::string_view source)
 {
     if (dest.empty())
         return 0;
-    source = CutText(source, dest.size() - 1);
+    source = TruncateText(source, dest.size() - 1);
     std::char_traits<char>::move(dest.data(), source.data(), source.size());
     dest[source.size()] = 0;
     return source.size();

@@ -43,7 +43,7 @@ size_t CopyText(std::span<char> dest, std::string_view source);
 /// Appends what fits after the text that `dest` holds.
 size_t AppendText(std::span<char> dest, std::string_view source);
 /// The longest beginning of `text` of at most `bytes` bytes that ends at a character boundary.
-std::string_view CutText(std::string_view text, size_t bytes);
+std::string_view TruncateText(std::string_view text, size_t bytes);
 
 // Editing in place; `text` is the whole buffer, and a change that does not fit is not made
 

@@ -253,12 +253,12 @@ const char* FindNumber(const char* text)
 template <class Use>
 void ForEachNumberPair(const char* a, const char* b, Use use)
 {
-    constexpr const char* ofNumbers = "0123456789-.";
+    constexpr const char* numberCharacters = "0123456789-.";
     while ((a = FindNumber(a)) && (b = FindNumber(b)))
     {
         use(ParseFloat(a), ParseFloat(b));
-        a += std::strspn(a, ofNumbers);
-        b += std::strspn(b, ofNumbers);
+        a += std::strspn(a, numberCharacters);
+        b += std::strspn(b, numberCharacters);
     }
 }
 }

@@ -143,7 +143,7 @@ public:
     }
 
     operator E() const { return *value; }
-    E SetAllowed(E v) { return *value = E(AllowedValue(int(v))); }
+    E SetValidated(E v) { return *value = E(AllowedValue(int(v))); }
     EnumTweakVariable& operator=(E v)
     {
         *value = v;

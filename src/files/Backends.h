@@ -80,20 +80,20 @@ public:
     virtual ~CovFactory() = default;
 
     using Path = std::string_view;
-    virtual ChannelError OpenLoader(const ChannelPath&, std::unique_ptr<CovLoader>&) { return unable; }
-    virtual ChannelError OpenSaver(const ChannelPath&, std::unique_ptr<CovSaver>&) { return unable; }
+    virtual ChannelError OpenLoader(const ChannelPath&, std::unique_ptr<CovLoader>&) { return notSupported; }
+    virtual ChannelError OpenSaver(const ChannelPath&, std::unique_ptr<CovSaver>&) { return notSupported; }
     /// A folder that isn't there has no matches.
-    virtual ChannelError Find(Path, bool /*directories*/, std::vector<FindInfo>&) { return unable; }
-    virtual ChannelError Remove(Path) { return unable; }
-    virtual ChannelError Replace(Path, Path /*newPath*/) { return unable; }
-    virtual ChannelError MakeDirectory(Path) { return unable; }
-    virtual ChannelError RemoveDirectory(Path) { return unable; }
-    virtual ChannelError RemoveTree(Path /*pattern*/) { return unable; }
+    virtual ChannelError Find(Path, bool /*directories*/, std::vector<FindInfo>&) { return notSupported; }
+    virtual ChannelError Remove(Path) { return notSupported; }
+    virtual ChannelError Replace(Path, Path /*newPath*/) { return notSupported; }
+    virtual ChannelError MakeDirectory(Path) { return notSupported; }
+    virtual ChannelError RemoveDirectory(Path) { return notSupported; }
+    virtual ChannelError RemoveTree(Path /*pattern*/) { return notSupported; }
 
     const std::string name;
 
 private:
-    static constexpr ChannelError unable = ChannelError::InvalidArgument;
+    static constexpr ChannelError notSupported = ChannelError::InvalidArgument;
 };
 
 /// Adds a channel, or replaces the one that has its name. Only while no file is open.

@@ -17,15 +17,15 @@ static struct
     std::mutex mutex;
     ChannelError error = ChannelError::None;
     std::string path;
-} waitingReport;
+} pendingReport;
 
 static void ReportChannelError(ChannelError error, const std::string& path)
 {
     if (!OnMainThread())
     {
-        std::lock_guard lock(waitingReport.mutex);
-        waitingReport.error = error;
-        waitingReport.path = path;
+        std::lock_guard lock(pendingReport.mutex);
+        pendingReport.error = error;
+        pendingReport.path = path;
     }
     else if (ReadErrorHook)
         ReadErrorHook(error, path);
@@ -38,9 +38,9 @@ void ReportErrorsOfOtherThreads()
     ChannelError error;
     std::string path;
     {
-        std::lock_guard lock(waitingReport.mutex);
-        error = std::exchange(waitingReport.error, ChannelError::None);
-        path = waitingReport.path;
+        std::lock_guard lock(pendingReport.mutex);
+        error = std::exchange(pendingReport.error, ChannelError::None);
+        path = pendingReport.path;
     }
     if (error != ChannelError::None)
         ReportChannelError(error, path);
@@ -137,7 +137,7 @@ void Loader::Start(std::unique_ptr<CovLoader> source)
     if (const std::byte* contents = file->Contents())
     {
         cursor = contents;
-        blockLast = contents + size;
+        bufferEnd = contents + size;
         blockEnd = size;
     }
 }
@@ -147,7 +147,7 @@ bool Loader::Close()
     const bool good = file && error == ChannelError::None;
     file.reset();
     buffer.reset();
-    cursor = blockLast = nullptr;
+    cursor = bufferEnd = nullptr;
     blockEnd = size = 0;
     return good;
 }
@@ -155,14 +155,14 @@ bool Loader::Close()
 void Loader::Fail(ChannelError reason)
 {
     size = Tell();
-    cursor = blockLast;
+    cursor = bufferEnd;
     blockEnd = size;
     Report(reason);
 }
 
-bool Loader::ReadOn(std::byte* dest, int count)
+bool Loader::ReadMore(std::byte* dest, int count)
 {
-    cursor = blockLast = buffer.get();
+    cursor = bufferEnd = buffer.get();
     // The hook draws and may read files itself: it runs only before the outermost of nested reads.
     static bool reading = false;
     const bool outermost = OnMainThread() && !reading;
@@ -189,9 +189,9 @@ bool Loader::NextBlock()
     if (!buffer)
         buffer = std::make_unique_for_overwrite<std::byte[]>(size_t(std::min(file->blockSize, size)));
     const int count = std::min(file->blockSize, size - blockEnd);
-    if (!ReadOn(buffer.get(), count))
+    if (!ReadMore(buffer.get(), count))
         return false;
-    blockLast = cursor + count;
+    bufferEnd = cursor + count;
     return true;
 }
 
@@ -201,7 +201,7 @@ size_t Loader::Read(void* dest, size_t count)
     size_t rest = count;
     while (rest > 0 && file)
     {
-        if (cursor == blockLast)
+        if (cursor == bufferEnd)
         {
             if (blockEnd == size)
             {
@@ -212,7 +212,7 @@ size_t Loader::Read(void* dest, size_t count)
             // What fills whole blocks needs no buffer in between.
             if (const int block = std::min(file->blockSize, size - blockEnd); rest >= size_t(block))
             {
-                if (!ReadOn(place, block))
+                if (!ReadMore(place, block))
                     break;
                 place += block;
                 rest -= size_t(block);
@@ -221,7 +221,7 @@ size_t Loader::Read(void* dest, size_t count)
             if (!NextBlock())
                 break;
         }
-        const size_t part = std::min(rest, size_t(blockLast - cursor));
+        const size_t part = std::min(rest, size_t(bufferEnd - cursor));
         std::memcpy(place, cursor, part);
         cursor += part;
         place += part;
@@ -243,12 +243,12 @@ void Loader::Seek(int offset, bool relative)
     if (target == size)
         return; // leaves the position alone: readers count on it
     const int64_t fromBlockEnd = target - blockEnd;
-    const std::byte* blockFirst = file->Contents() ? file->Contents() : buffer.get();
-    if (fromBlockEnd <= 0 && blockLast && fromBlockEnd >= blockFirst - blockLast)
-        cursor = blockLast + fromBlockEnd;
+    const std::byte* bufferStart = file->Contents() ? file->Contents() : buffer.get();
+    if (fromBlockEnd <= 0 && bufferEnd && fromBlockEnd >= bufferStart - bufferEnd)
+        cursor = bufferEnd + fromBlockEnd;
     else
     {
-        cursor = blockLast = buffer.get();
+        cursor = bufferEnd = buffer.get();
         blockEnd = int(target);
     }
 }

@@ -91,7 +91,7 @@ public:
     float ReadFloat() { return ReadNumber<float>(); }
 
     void Seek(int offset, bool relative = false);
-    int Tell() const { return blockEnd - int(blockLast - cursor); }
+    int Tell() const { return blockEnd - int(bufferEnd - cursor); }
     int BytesLeft() const { return size - Tell(); }
 
 private:
@@ -100,7 +100,7 @@ private:
     {
         T value;
         // As numbers, since both are null in a closed handle.
-        if (uintptr_t(cursor) + sizeof(T) > uintptr_t(blockLast)) [[unlikely]]
+        if (uintptr_t(cursor) + sizeof(T) > uintptr_t(bufferEnd)) [[unlikely]]
             return Read(&value, sizeof(T)) == sizeof(T) ? value : T();
         std::memcpy(&value, cursor, sizeof(T));
         cursor += sizeof(T);
@@ -108,13 +108,13 @@ private:
     }
     void Start(std::unique_ptr<CovLoader> source);
     /// Reads the bytes after the block, which must be used up.
-    bool ReadOn(std::byte* dest, int count);
+    bool ReadMore(std::byte* dest, int count);
     bool NextBlock();
 
     std::unique_ptr<CovLoader> file;
     std::unique_ptr<std::byte[]> buffer;
     const std::byte* cursor = nullptr;
-    const std::byte* blockLast = nullptr; ///< after the last byte of the block
+    const std::byte* bufferEnd = nullptr; ///< after the last byte of the block
     int blockEnd = 0;                     ///< its position in the file
     int size = 0;
 };

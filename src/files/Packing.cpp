@@ -183,7 +183,7 @@ public:
             if (next < end)
                 bits |= uint64_t(*next++) << (56 - held);
             else
-                invented += 8;
+                paddedBits += 8;
     }
     unsigned Peek(int count) const { return unsigned(bits >> (64 - count)); }
     void Skip(int count)
@@ -197,14 +197,14 @@ public:
         Skip(count);
         return value;
     }
-    bool TookTooMuch() const { return held < invented; }
+    bool HasOverrun() const { return held < paddedBits; }
 
 private:
     const uint8_t* next;
     const uint8_t* end;
     uint64_t bits = 0;
     int held = 0;
-    int invented = 0; ///< how many bits came from beyond the end
+    int paddedBits = 0; ///< how many bits came from beyond the end
 };
 
 static bool UnpackLzhuf(Bytes code, std::span<std::byte> plain)
@@ -231,7 +231,7 @@ static bool UnpackLzhuf(Bytes code, std::span<std::byte> plain)
             CopyMatch(plain, at, back + 1, length);
             at += length;
         }
-        if (reader.TookTooMuch())
+        if (reader.HasOverrun())
             return false;
     }
     return true;
@@ -246,8 +246,8 @@ std::optional<std::vector<std::byte>> Unpack(PackMethod method, Bytes stream)
     const Bytes code = stream.subspan(sizeof size);
 
     // No packed byte can stand for more bytes than this: a match takes 17 bits of LZSS and 10 of LZHUF.
-    const uint64_t mostPerByte = method == PackMethod::Lzss ? 9 : 48;
-    if (size > INT_MAX || size > code.size() * mostPerByte)
+    const uint64_t maxExpansion = method == PackMethod::Lzss ? 9 : 48;
+    if (size > INT_MAX || size > code.size() * maxExpansion)
         return std::nullopt;
     std::vector<std::byte> plain(size);
     const bool whole = method == PackMethod::Lzss ? UnpackLzss(code, plain) : UnpackLzhuf(code, plain);

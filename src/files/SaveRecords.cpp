@@ -9,11 +9,11 @@ static BoolTweakVariable doLoad{"load/do_load", false};
 static BoolTweakVariable doSave{"load/do_save", false};
 static BoolTweakVariable forceCorrupt{"load/force_corrupt", false};
 
-bool LoadingIsOn()
+bool IsLoadingEnabled()
 {
     return doLoad;
 }
-bool SavingIsOn()
+bool IsSavingEnabled()
 {
     return doSave;
 }
@@ -185,7 +185,7 @@ RecordState ReadSaveRecord(const SaveRecord& record, bool shipped)
         return RecordState::Damaged;
     if (forceCorrupt)
     {
-        forceCorrupt.SetAllowed(false);
+        forceCorrupt.SetValidated(false);
         return RecordState::Damaged;
     }
     if (!ReadContent(loader, record.version, record.data, 0, 0, shipped))

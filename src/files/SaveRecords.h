@@ -15,8 +15,8 @@
 #include <span>
 
 /// The settings "load/do_load" and "load/do_save". Without them the game leaves saved data alone.
-bool LoadingIsOn();
-bool SavingIsOn();
+bool IsLoadingEnabled();
+bool IsSavingEnabled();
 
 struct SaveRecord
 {

@@ -50,7 +50,7 @@ private:
         if (!viewer)
         {
             viewer = std::make_unique<BikeViewer>();
-            viewer->StartAnywhere();
+            viewer->StartAtRandomFrame();
         }
         viewer->Show(choice);
         return true;

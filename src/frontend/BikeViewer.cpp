@@ -34,7 +34,7 @@ static struct
     IntTweakVariable alpha{"frontend/mesh/bike/alpha", 255, 0, 255};
     BoolTweakVariable wheelsTurn{"frontend/mesh/bike/debug_spin_wheels", false};
     FloatTweakVariable height{"frontend/mesh/standard_pos_y", -0.3687f, -1, 1}; ///< with a rider
-    FloatTweakVariable heightAlone{"frontend/mesh/riderless_bike_pos_y", -0.3687f, -1, 1};
+    FloatTweakVariable riderlessHeight{"frontend/mesh/riderless_bike_pos_y", -0.3687f, -1, 1};
 } tweaks;
 
 static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
@@ -122,7 +122,7 @@ void BikeViewer::Show(const RiderChoice& choice)
     if (!choice.rider)
         return;
     if (const auto* const custom = dynamic_cast<const CustomRiderData*>(choice.rider))
-        return ShowOwn(*custom, choice.livery);
+        return ShowCustomRider(*custom, choice.livery);
     const auto& rider = static_cast<const BuiltInRiderData&>(*choice.rider);
     state->own.reset();
     const std::string name(rider.riderTexture);
@@ -131,7 +131,7 @@ void BikeViewer::Show(const RiderChoice& choice)
     state->TakeBike(rider.GetBikeModel(), "bikes/", rider.bikeMesh);
 }
 
-void BikeViewer::ShowOwn(const CustomRiderData& rider, int livery)
+void BikeViewer::ShowCustomRider(const CustomRiderData& rider, int livery)
 {
     const bool exists = livery >= 0 && livery < bikeLiveryCount && bikeLiveries[size_t(livery)].key.IsSet();
     const State::Own own{rider.Appearance(), exists ? livery : 0, rider.GetNumber()};
@@ -159,7 +159,7 @@ void BikeViewer::State::PickMovement()
     player.Start(&movements[size_t(stretches ? restCount + draw % count : draw % restCount)]);
 }
 
-void BikeViewer::StartAnywhere()
+void BikeViewer::StartAtRandomFrame()
 {
     state->PickMovement();
     for (int frames = NextRandom(globalRandomState) % 300; frames > 0; --frames)
@@ -217,7 +217,7 @@ void BikeViewer::State::DrawBike(const Transform& frame, float light)
         draw(group, frame);
     const float turn = tweaks.wheelsTurn ? 0.1f * float(StepCounter) : 0;
     const auto drawWheel = [&](int group, BikeShape::Point axle) {
-        draw(group, MultiplyTransform(TurnAround(shape->points[axle], {1, 0, 0}, turn), frame));
+        draw(group, MultiplyTransform(RotationAboutPoint(shape->points[axle], {1, 0, 0}, turn), frame));
     };
     drawWheel(BikeShape::FrontWheel, BikeShape::FrontAxle);
     drawWheel(BikeShape::RearWheel, BikeShape::RearAxle);
@@ -270,7 +270,7 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const float distance =
         std::max(length * aspect, tall) / (2 * half) * (nearest + farther * std::clamp(zoom, 0.0f, 0.25f));
     const float metre = area.Height() / (2 * half * distance); ///< on the page
-    const float level = hasRider ? tweaks.height : tweaks.heightAlone;
+    const float level = hasRider ? tweaks.height : tweaks.riderlessHeight;
     const Point2 middle{(area.min.x + area.max.x) / 2, (area.min.y + area.max.y) / 2};
     look::DrawGlow({middle.x, middle.y + (0.35f - level) * metre}, {1.3f * metre, 0.17f * metre},
                    {0, 0, 0, 150});

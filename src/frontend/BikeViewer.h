@@ -2,7 +2,7 @@
 // A rider on his bike, turning on a page of the menus.
 //
 //     BikeViewer viewer;
-//     viewer.Show(choice);                    // or ShowOwn(rider, livery), as often as a player changes it
+//     viewer.Show(choice);                    // or ShowCustomRider(rider, livery), as often as a player changes it
 //     viewer.Update();                        // once a step
 //     viewer.Draw(area, spin.angle, spin.zoom);
 
@@ -20,12 +20,12 @@ public:
     /// A choice's rider on its bike.
     void Show(const RiderChoice& choice);
     /// A rider that a player makes, on a bike of a livery (bikeLiveries).
-    void ShowOwn(const CustomRiderData& rider, int livery);
+    void ShowCustomRider(const CustomRiderData& rider, int livery);
 
     bool hasRider = true; ///< else the bike stands alone
 
     /// He stretches and rests, and begins at a random point, so that two riders don't move in step.
-    void StartAnywhere();
+    void StartAtRandomFrame();
     void Update();
 
     /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h). Without

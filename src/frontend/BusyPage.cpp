@@ -18,7 +18,7 @@ static FloatTweakVariable signalSpeed{"ui/netbusy/signal_speed", 0.02f, 0, 0.2f}
 static FloatTweakVariable signalPause{"ui/netbusy/signal_offtime", 0.5497f, 0, 10};
 static FloatTweakVariable signalY{"ui/netbusy/signal_y", -0.034f, -0.05f, 0.05f};
 static FloatTweakVariable signalDistance{"ui/netbusy/signal_mindist", 0.0158f, 0.001f, 0.1f};
-static FloatTweakVariable signalWay{"ui/netbusy/signal_distgrow", 0.0434f, 0.001f, 0.1f};
+static FloatTweakVariable signalDistanceGrowth{"ui/netbusy/signal_distgrow", 0.0434f, 0.001f, 0.1f};
 static FloatTweakVariable signalDelay{"ui/netbusy/signal_delay", 0.33333f, 0, 1};
 static FloatTweakVariable signalSize{"ui/netbusy/signal_misize", 0.0117f, 0.001f, 0.1f};
 static FloatTweakVariable signalGrowth{"ui/netbusy/signal_sizegrow", 0.0165f, 0.001f, 0.1f};
@@ -79,7 +79,7 @@ public:
             if (t > 1)
                 continue;
             const float strength = std::sin(std::numbers::pi_v<float> * t);
-            const float size = signalSize + t * signalGrowth, way = signalDistance + t * signalWay;
+            const float size = signalSize + t * signalGrowth, way = signalDistance + t * signalDistanceGrowth;
             draw(startUpIcons.signal, {0.5f - way, middle + signalY}, size, strength, SpriteMirrored);
             draw(startUpIcons.signal, {0.5f + way, middle + signalY}, size, strength, 0);
         }

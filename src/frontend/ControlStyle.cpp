@@ -24,9 +24,9 @@ public:
         items = {{.value = &gears}, {.value = &powerslide}, {.value = &rumble}};
         rumble.changed = [player](int strength)
         {
-            PCJoystickInput& inHand = ActivePads.size() > 1 ? PlayerInputs[size_t(player)] : LastUsedInput();
+            PCJoystickInput& device = ActivePads.size() > 1 ? PlayerInputs[size_t(player)] : LastUsedInput();
             if (rumbleSettings.on)
-                inHand.SetForceFeedback(float(strength) * 0.1f, 0);
+                device.SetForceFeedback(float(strength) * 0.1f, 0);
         };
     }
 

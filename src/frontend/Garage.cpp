@@ -18,7 +18,7 @@ WorkshopScreen::WorkshopScreen(PlayerProfile& player, std::string title, std::ve
 void WorkshopScreen::Enter()
 {
     viewer.Show(player.CurrentCareerBike());
-    viewer.StartAnywhere();
+    viewer.StartAtRandomFrame();
 }
 
 void WorkshopScreen::Update()

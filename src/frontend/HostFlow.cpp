@@ -52,7 +52,7 @@ void ShowHostFlow(Session::Kind kind, int championship, bool asksForTrack)
                    chosenSessionPreset = row;
                    const SessionOptions& preset = settings.presets[size_t(row)];
                    if (!preset.isPreset)
-                       return ShowOwnRules(championship);
+                       return ShowCustomRules(championship);
                    sessionOptions = preset;
                    PrepareSessionRaces(championship);
                    ChooseRiders(championship, chooseTrack);

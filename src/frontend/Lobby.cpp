@@ -19,9 +19,9 @@ using namespace look;
 
 static FloatTweakVariable firstRow{"ui/lobbyscreen/menuy", 0.006f, 0, 1};
 static FloatTweakVariable rowPitch{"ui/lobbyscreen/menugap", 0.0265f, 0, 0.1f};
-static FloatTweakVariable firstRowLower{"ui/lobbyscreen/menuyadjust", 0.0075f, 0, 0.1f};
-static FloatTweakVariable rowsWider{"ui/lobbyscreen/menugapadjust", 0.0015f, 0, 0.1f};
-static IntTweakVariable mostMissing{"ui/lobbyscreen/menumaxadjust", 8, 0, 16};
+static FloatTweakVariable firstRowShift{"ui/lobbyscreen/menuyadjust", 0.0075f, 0, 0.1f};
+static FloatTweakVariable rowPitchGrowth{"ui/lobbyscreen/menugapadjust", 0.0015f, 0, 0.1f};
+static IntTweakVariable maxMissing{"ui/lobbyscreen/menumaxadjust", 8, 0, 16};
 static FloatTweakVariable scoreSize{"ui/lobbyscreen/playerscorefontsize", 14, 10, 20};
 static FloatTweakVariable nameSize{"ui/lobbyscreen/playernamefontsize", 15, 10, 20};
 static FloatTweakVariable scoreX{"ui/lobbyscreen/playerscorex", 0.4443f, 0, 1}; ///< its right end
@@ -187,9 +187,9 @@ private:
     {
         constexpr float nameX = margin + 0.02f;
         const std::vector<Session::RosterEntry> players = ListPlayers();
-        const float missing = float(std::clamp(mostRiders - int(players.size()), 0, int(mostMissing)));
-        const float pitch = rowPitch + missing * rowsWider;
-        float y = topBarBottom + firstRow + missing * firstRowLower + pitch / 2;
+        const float missing = float(std::clamp(maxRiders - int(players.size()), 0, int(maxMissing)));
+        const float pitch = rowPitch + missing * rowPitchGrowth;
+        float y = topBarBottom + firstRow + missing * firstRowShift + pitch / 2;
         for (const auto& [peer, player] : players)
         {
             const Colour colour = GetChatColour(player->colour);

@@ -133,7 +133,7 @@ static struct
     FloatTweakVariable textSize{"ui/friendsscreen/textfontsize", 16.8f, 10, 25};
 } measures;
 
-static bool MayComment(const NetPeer& peer)
+static bool MayCommentate(const NetPeer& peer)
 {
     return peer.playerCount == 1 && !peer.players[0].flag;
 }
@@ -204,7 +204,7 @@ static void ShowPlayerActions(uint16_t id)
     const bool isSelected = session->selectedPeer == peer.id;
     const bool inMenus = GetGameStateFlags() & InFrontend;
     std::vector<MenuItem> items = {{LookupText(textDisconnect)}};
-    if (inMenus && (isSelected || MayComment(peer)))
+    if (inMenus && (isSelected || MayCommentate(peer)))
         items.push_back({LookupText(isSelected ? textBackOnBike : textMakeCommentator)});
     GoToScreen(std::make_shared<EditFriendScreen>(*player, std::move(items)),
                [name = player->DisplayName(), isSelected, peer = peer.id](int row)

@@ -24,7 +24,7 @@ RiderChoice MenuWithRider::StagedRider() const
     return player.ChoiceForClass((isTimeTrial ? record.timeTrial : record.quickRace).championship);
 }
 
-void DrawWhyLocked(const std::string& why, const Point2& at, float room)
+void DrawLockReason(const std::string& why, const Point2& at, float room)
 {
     constexpr float icon = 0.018f;
     DrawSpriteFull(startUpIcons.padlock, {{at.x, at.y - icon / 2}, {at.x + icon, at.y + icon / 2}},
@@ -35,6 +35,6 @@ void DrawWhyLocked(const std::string& why, const Point2& at, float room)
 void MenuWithRider::DrawContent(bool /*hasFocus*/)
 {
     const float end = DrawItemsTo(GetGameStateFlags() & InFrontend ? stageLeft : 0);
-    if (!whyLocked.empty() && std::ranges::any_of(items, &MenuItem::IsDimmed))
-        DrawWhyLocked(whyLocked, {x, end + 0.03f}, stageLeft - x);
+    if (!lockReason.empty() && std::ranges::any_of(items, &MenuItem::IsDimmed))
+        DrawLockReason(lockReason, {x, end + 0.03f}, stageLeft - x);
 }

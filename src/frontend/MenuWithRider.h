@@ -19,7 +19,7 @@ protected:
 };
 
 /// A padlock like that of the rows above it, and why they are locked.
-void DrawWhyLocked(const std::string& why, const Point2& at, float room);
+void DrawLockReason(const std::string& why, const Point2& at, float room);
 
 /// A menu whose rows leave room for the rider.
 class MenuWithRider : public MenuScreen, public RiderStage
@@ -29,7 +29,7 @@ public:
 
     PlayerProfile* whose = nullptr; ///< null: the first player
     int championship = -1;          ///< of his bike; -1: of the session, else of the race chosen last
-    std::string whyLocked;          ///< stands below the rows when one of them has a padlock
+    std::string lockReason;         ///< stands below the rows when one of them has a padlock
 
     RiderChoice StagedRider() const override;
 

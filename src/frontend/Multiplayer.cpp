@@ -22,7 +22,7 @@
 
 /// Players who share a screen should be able to tell their bikes apart: whoever has the same rider as a player before
 /// him is offered one in other colours.
-static void OfferOtherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
+static void OfferAnotherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
 {
     const auto isAny = [&](auto matches)
     {
@@ -51,7 +51,7 @@ void ChooseRiders(int championship, std::function<void()> chosen)
         const std::vector<PlayerProfile*> players = ActivePlayers();
         if (place >= players.size())
             return chosen();
-        OfferOtherRider(*players[place], std::span(players).first(place), championship);
+        OfferAnotherRider(*players[place], std::span(players).first(place), championship);
         const auto page = std::make_shared<RiderSelectScreen>(*players[place], championship,
                                                               uint32_t(NoGarage) | AllRidersUnlocked);
         page->subtitle = players[place]->record.name;
@@ -167,7 +167,7 @@ void ShowMultiplayerMenu(Way way)
                                                            {LookupText(textHostGrandPrix)},
                                                            {LookupText(textHostExtreme)},
                                                            {LookupText(textSplitScreen), isAlone()}});
-    menu->whyLocked = LookupText(textNeedsController);
+    menu->lockReason = LookupText(textNeedsController);
     menu->updated = [=, &row = menu->items[SplitScreen]] { row.disabled = isAlone(); };
     menu->Select(isAlone() ? FindGame : SplitScreen);
     GoToScreen(
@@ -268,8 +268,8 @@ void UpdateSessionPages()
     if ((startOrder.host || !startOrder.connect.empty()) && GetGameStateFlags() & InFrontend &&
         dynamic_cast<const FirstMenu*>(CurrentScreen(2)))
         return FollowStartOrder();
-    constexpr int farewell = 8; // the layer on which menus turn black
-    if (!session || CurrentScreen(farewell))
+    constexpr int fadeOutLayer = 8; // the layer on which menus turn black
+    if (!session || CurrentScreen(fadeOutLayer))
         return;
     if (GetGameStateFlags() & InRace)
     {

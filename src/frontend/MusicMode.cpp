@@ -21,9 +21,9 @@
 
 static BoolTweakVariable showStates{"beast/debug_show_stats", false};
 static BoolTweakVariable limitCount{"beast/debug_limit_num_spirals", false};
-static IntTweakVariable leastCount{"beast/debug_spiral_limit", 2, 0, 10};
+static IntTweakVariable minCount{"beast/debug_spiral_limit", 2, 0, 10};
 
-constexpr int mostActive = 7;
+constexpr int maxActive = 7;
 
 /// Lives as long as the mode.
 struct MusicShow
@@ -37,7 +37,7 @@ struct MusicShow
     {
         int count = NextRandom(globalRandomState) % 5 + 1;
         if (limitCount)
-            count = std::max(count, int(leastCount));
+            count = std::max(count, int(minCount));
         for (int i = 0; i < int(spirals.size()); ++i)
             spirals[size_t(i)] = Spiral(i < count);
     }
@@ -51,7 +51,7 @@ struct MusicShow
         for (Spiral& spiral : spirals)
         {
             const bool isDrawn = NextRandom(globalRandomState) % draws < 2;
-            if (isDrawn && spiral.state == Spiral::State::Off && active < mostActive)
+            if (isDrawn && spiral.state == Spiral::State::Off && active < maxActive)
             {
                 spiral = Spiral(true);
                 ++active;
@@ -85,7 +85,7 @@ static void Load()
 }
 
 /// False when another mode follows.
-static bool ObeyPlayers()
+static bool HandleButtons()
 {
     const uint32_t buttons = ReadMenuInput(-1);
     if (buttons)
@@ -122,7 +122,7 @@ static void Update()
         if (ActivePads.size() > 1 && !PlayerInputs[size_t(pad)].IsConnected())
             return ShowAlert(FormatText("%(%d)s", pad + 1, LookupText(textPadLost)));
     show->clock.Step();
-    if (!ObeyPlayers())
+    if (!HandleButtons())
         return;
     for (Spiral& spiral : show->spirals)
         spiral.Step(show->clock);

@@ -55,7 +55,7 @@ public:
     {
         subtitle = PlayerSubtitle(player);
         whose = &profile;
-        whyLocked = LookupText(textFirstPlayerInMenus);
+        lockReason = LookupText(textFirstPlayerInMenus);
         const bool isNobody = player < 0;
         const bool isFirst = isNobody || &profile == ActivePlayers().front();
         items = {{LookupText(textSoundOptions)},

@@ -137,7 +137,7 @@ int GameModeOptionsScreen::HandleInput(uint32_t buttons)
 void GameModeOptionsScreen::DrawContent(bool /*hasFocus*/)
 {
     DrawItemsTo(0.58f);
-    DrawAside();
+    DrawBesideRows();
 }
 
 std::vector<Hint> GameModeOptionsScreen::Hints() const
@@ -162,7 +162,7 @@ public:
     }
 
 protected:
-    void DrawAside() override
+    void DrawBesideRows() override
     {
         constexpr float x = 0.76f;
         const float y = contentBottom - nameHeight;
@@ -187,7 +187,7 @@ public:
 
 protected:
     /// The best laps on this machine. The last row is the player's own best if that is further down the list.
-    void DrawAside() override
+    void DrawBesideRows() override
     {
         const auto& laps = settings.bestLaps[size_t(choices.Track())];
         const auto isOwn = [&](const BestLap& lap)

@@ -31,7 +31,7 @@ protected:
     void DrawContent(bool hasFocus) override;
     std::vector<look::Hint> Hints() const override;
     /// Beside the rows.
-    virtual void DrawAside() = 0;
+    virtual void DrawBesideRows() = 0;
 
 private:
     void ShowTracks();

@@ -59,8 +59,8 @@ RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
             .idleReset = -5400,
             .rampSteps = 90,
             .autoSpin = 0.002f};
-    viewer.ShowOwn(rider, livery);
-    viewer.StartAnywhere();
+    viewer.ShowCustomRider(rider, livery);
+    viewer.StartAtRandomFrame();
     size = menuSize;
     FillRows();
 }
@@ -98,7 +98,7 @@ void RiderEditor::FillRows()
 
 void RiderEditor::Enter()
 {
-    viewer.StartAnywhere();
+    viewer.StartAtRandomFrame();
 }
 
 /// Also called when a session ends or starts a race.
@@ -164,7 +164,7 @@ void RiderEditor::DrawContent(bool hasFocus)
     const float panelRight = PanelWindow().max.x;
     const Point2 sheet{panelRight + gap, (topBarBottom + contentBottom - sheetSize) / 2};
     const float left = panelRight + spin.fade * (sheetSize + gap);
-    viewer.ShowOwn(rider, livery);
+    viewer.ShowCustomRider(rider, livery);
     viewer.Draw(RiderStage(left, ScreenRight()), spin.angle, spin.zoom);
     if (shownBank && spin.fade > 0.05f)
         DrawLogoSheet(sheet, std::sqrt(spin.fade));

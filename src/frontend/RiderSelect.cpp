@@ -96,7 +96,7 @@ void RiderSelectScreen::ShowRider()
             .rampSteps = 90,
             .autoSpin = 0.008f};
     viewer.Show(*choice);
-    viewer.StartAnywhere();
+    viewer.StartAtRandomFrame();
     const auto* const known = dynamic_cast<const BuiltInRiderData*>(choice->rider);
     face = known ? LoadPicture("portrait_" + std::string(known->riderTexture)) : nullptr;
     flag = LoadFlag(choice->rider->GetCountry());

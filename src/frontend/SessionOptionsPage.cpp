@@ -102,9 +102,9 @@ public:
         for (size_t i = 0; i < std::size(rows); ++i)
         {
             const size_t score = size_t(rows[i].score);
-            values.push_back(std::make_unique<IntValue>(
-                LookupText(textFirstStuntScore + TextId(i)), sessionOptions.stuntScores[score], 0,
-                SessionOptions::mostStuntScores[score], rows[i].step));
+            values.push_back(std::make_unique<IntValue>(LookupText(textFirstStuntScore + TextId(i)),
+                                                        sessionOptions.stuntScores[score], 0,
+                                                        SessionOptions::maxStuntScores[score], rows[i].step));
             items.push_back({.value = values.back().get()});
         }
     }
@@ -222,15 +222,15 @@ private:
 
 // Presets
 
-SessionPresetsPage::SessionPresetsPage(TextId title, bool hasOwnRules)
-    : MenuWithRider(LookupText(title), {}), hasOwnRules(hasOwnRules)
+SessionPresetsPage::SessionPresetsPage(TextId title, bool hasCustomRules)
+    : MenuWithRider(LookupText(title), {}), hasCustomRules(hasCustomRules)
 {
 }
 
 void SessionPresetsPage::Enter()
 {
     items.clear();
-    for (const std::string& name : BuildSessionPresetList(hasOwnRules))
+    for (const std::string& name : BuildSessionPresetList(hasCustomRules))
         items.push_back({name});
     Select(chosenSessionPreset);
 }
@@ -349,7 +349,7 @@ void ShowSessionOptions(int championship, std::function<void()> closed)
     ShowOptions(championship, false, std::move(closed));
 }
 
-void ShowOwnRules(int championship)
+void ShowCustomRules(int championship)
 {
     const auto returnToPresets = []
     {

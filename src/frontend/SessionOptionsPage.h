@@ -29,7 +29,7 @@ std::vector<std::string> Describe(const SessionFacts& facts);
 /// Edits `sessionOptions`; `closed` follows when the host has finished.
 void ShowSessionOptions(int championship, std::function<void()> closed);
 /// The player's own rules for a new game. They are kept as a preset, which then appears in the list of presets.
-void ShowOwnRules(int championship);
+void ShowCustomRules(int championship);
 /// The races of `sessionOptions` from the first on. A single one's track is random until the host changes it.
 void PrepareSessionRaces(int championship);
 
@@ -37,9 +37,9 @@ void PrepareSessionRaces(int championship);
 class SessionPresetsPage : public MenuWithRider
 {
 public:
-    SessionPresetsPage(TextId title, bool hasOwnRules);
+    SessionPresetsPage(TextId title, bool hasCustomRules);
     void Enter() override;
 
 private:
-    const bool hasOwnRules;
+    const bool hasCustomRules;
 };

@@ -105,7 +105,7 @@ public:
     void Enter() override
     {
         if (std::exchange(hasMore, false))
-            ShowAlert(FormatText("%(%d)s %s", int(SavedProfiles::mostNames), LookupText(textTooManyProfiles),
+            ShowAlert(FormatText("%(%d)s %s", int(SavedProfiles::maxNames), LookupText(textTooManyProfiles),
                                  LookupText(textMakeRoom)));
     }
 
@@ -260,7 +260,7 @@ private:
             items.push_back(
                 {IsProfileSaved(name) ? name : FormatText("%s (%s)", name, LookupText(textNotSaved))});
         items.push_back({LookupText(textGuest)});
-        items.push_back({.text = LookupText(textNewProfile), .locked = !SavingIsOn()});
+        items.push_back({.text = LookupText(textNewProfile), .locked = !IsSavingEnabled()});
         for (Panel& panel : panels)
         {
             const int fromEnd = int(before.size()) - panel.selection;
@@ -289,7 +289,7 @@ private:
                 item.icon = item.disabled ? takenIcon : nullptr;
             }
             panel.items[size_t(GuestRow())].disabled =
-                SavingIsOn() &&
+                IsSavingEnabled() &&
                 !isAnyOther([&](const Panel& other)
                             { return other.joined && !(other.ready && other.selection == GuestRow()); });
         }
@@ -366,7 +366,7 @@ private:
             PlaySound(Sample::MenuPage);
             return true;
         }
-        if (names.size() >= SavedProfiles::mostNames)
+        if (names.size() >= SavedProfiles::maxNames)
             ShowAlert(FormatText("%s %s", LookupText(textNoRoomForProfile), LookupText(textMakeRoom)));
         else
             AskForName(pad);
@@ -385,13 +385,13 @@ private:
                     ShowAlert(FormatText("%(%s)s", name, LookupText(textProfileExists)), {},
                               [this, pad](int) { AskForName(pad); });
                 else
-                    AskForBeginning(pad, name);
+                    AskWhatToCopy(pad, name);
             },
             pad);
     }
 
     /// A new profile may begin as a copy of another one.
-    void AskForBeginning(int pad, const std::string& name)
+    void AskWhatToCopy(int pad, const std::string& name)
     {
         if (names.empty())
             return Make(pad, name, {});
@@ -458,14 +458,14 @@ private:
 
     void DrawList(const Panel& panel) const
     {
-        constexpr int mostRows = 9;
+        constexpr int maxRows = 9;
         constexpr float x = margin + 0.05f;
         ListWidget list{.items = panel.items,
                         .selection = panel.selection,
                         .cursor = panel.cursor,
                         .longest = stageLeft - x};
-        if (panel.items.size() > mostRows)
-            list.halfWindow = mostRows / 2;
+        if (panel.items.size() > maxRows)
+            list.halfWindow = maxRows / 2;
         LayoutListWidget(list);
         list.at = {x, ContentMiddle() - list.height / 2};
         DrawListWidget(list);
@@ -475,7 +475,7 @@ private:
     void ExplainLock(const ListWidget& list, const Point2& at) const
     {
         if (list.last >= GuestRow() && list.items[size_t(GuestRow())].disabled)
-            DrawWhyLocked(LookupText(textProfileNeeded), at, list.longest);
+            DrawLockReason(LookupText(textProfileNeeded), at, list.longest);
     }
 
     void DrawWindow(const Box2& box, int pad) const

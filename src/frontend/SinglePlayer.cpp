@@ -100,7 +100,7 @@ void ShowSinglePlayerMenu(Way way)
                               {LookupText(textTimeTrial)},
                               {.text = LookupText(textRidingSchool), .disabled = true}});
     menu->subtitle = player.record.name;
-    menu->whyLocked = LookupText(textNotAvailable); // career and riding school
+    menu->lockReason = LookupText(textNotAvailable); // career and riding school
     if (unlockSettings.minigames)
         menu->items.push_back({LookupText(textMinigames)});
     GoToScreen(

@@ -101,7 +101,7 @@ private:
     void ChooseMusic()
     {
         const auto menu = std::make_shared<MenuWithRider>(LookupText(textMusicTitle), ListMusic(soundtracks));
-        menu->whyLocked = LookupText(textNotAvailable);
+        menu->lockReason = LookupText(textNotAvailable);
         menu->Select(ChosenMusic());
         GoToScreen(menu,
                    [soundtracks = soundtracks](int row)

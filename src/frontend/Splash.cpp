@@ -109,7 +109,7 @@ static void UpdateSplash()
     if (!splash.skipping)
         UpdateTimedCaption();
     if (splash.fade > 0 && SplashLook() == drawn)
-        DeviceFlags |= PictureStays;
+        DeviceFlags |= PictureUnchanged;
     if (splash.fade > 0 || splash.darkFrames <= darkFramesBetweenCards)
         return;
     if (splash.card < lastCard)

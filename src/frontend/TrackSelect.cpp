@@ -34,8 +34,8 @@ public:
         : Page(LookupText(textChooseTrack)), choice(options.choice), options(options)
     {
         subtitle = options.subtitle;
-        const bool isOfAClass = options.championship >= 0 && options.championship < championshipCount;
-        const RaceClass* const raceClass = isOfAClass ? &raceClasses[options.championship] : nullptr;
+        const bool hasRaceClass = options.championship >= 0 && options.championship < championshipCount;
+        const RaceClass* const raceClass = hasRaceClass ? &raceClasses[options.championship] : nullptr;
         for (const TrackData& track : tracks)
             if (track.key.IsSet() && (!raceClass || track.type == raceClass->type))
             {

@@ -51,9 +51,9 @@ static void StartTutorial(PlayerProfile& player, int number)
 
 void ShowTutorials(PlayerProfile& player)
 {
-    constexpr int mostLessons = 8;
+    constexpr int maxLessons = 8;
     std::vector<MenuItem> lessons;
-    for (int i = 0; i < mostLessons && GetTutorial(i); ++i)
+    for (int i = 0; i < maxLessons && GetTutorial(i); ++i)
         lessons.push_back({.text = GetTutorial(i)->name.Text(), .disabled = i > player.record.tutorial});
     const auto menu = std::make_shared<TutorialsScreen>(LookupText(textRidingSchool), std::move(lessons));
     menu->subtitle = player.record.name;

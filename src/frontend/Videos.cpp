@@ -126,7 +126,7 @@ public:
             shown = effect;
         ResetCheatFlags();
         if (IsScreenShown(*this))
-            renderCheats[pictureCheats[shown].cheat].SetAllowed(true);
+            renderCheats[pictureCheats[shown].cheat].SetValidated(true);
         MenuScreen::Update();
     }
     void LeaveStarted() override { ResetCheatFlags(); }

@@ -9,7 +9,7 @@
 
 std::vector<AiListEntry> LoadAiList(int track, int championship)
 {
-    constexpr size_t mostRiders = 20;
+    constexpr size_t maxRiders = 20;
     std::vector<AiListEntry> list;
     if (!IsTrack(track) || !tracks[track].key.IsSet() || championship < 0 ||
         championship >= championshipCount)
@@ -27,7 +27,7 @@ std::vector<AiListEntry> LoadAiList(int track, int championship)
                 const uint32_t milliseconds = (time.minutes * 60 + time.seconds) * 1000 + time.fraction;
                 list.push_back({rider, MillisecondsToTicks(milliseconds), entry.GetField("finish").GetInt()});
             }
-            return list.size() == mostRiders;
+            return list.size() == maxRiders;
         });
     std::sort(list.begin(), list.end(),
               [](const AiListEntry& a, const AiListEntry& b) { return a.lap < b.lap; });

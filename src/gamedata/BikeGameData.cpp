@@ -43,13 +43,13 @@ PlayerGameData::PlayerGameData(int index) : SettingsBlock(FormatText("gamedata/p
 void BikeGameData::SetRiderName(std::string_view name, bool whole)
 {
     fullName.Set(std::string(name)); // a copy, since the name may be the one that the block holds
-    wholeShortName = whole;
+    showsFullName = whole;
 }
 
 const char* BikeGameData::ShortName() const
 {
     const char* name = fullName.Text();
-    if (wholeShortName)
+    if (showsFullName)
         return name;
     // Each capitalised word takes the place of the one before it; "da Costa" stays together.
     while (const char* space = Utf8FindChar(name, ' '))
@@ -129,10 +129,10 @@ int BikeGameData::FindLivery() const
     return 0;
 }
 
-void BikeGameData::ResetWhatIsNotStored()
+void BikeGameData::ResetTransientFields()
 {
-    ghosted.SetAllowed(false);
-    backBrakePowerslide.SetAllowed(false);
+    ghosted.SetValidated(false);
+    backBrakePowerslide.SetValidated(false);
     rider = nullptr;
 }
 
@@ -142,26 +142,26 @@ void BikeGameData::CopyFrom(const BikeGameData& other)
     packed.type = uint8_t(BikeType(type));
     packed.playerNumber = playerNumber;
     UnpackGameDataBlock(*this, packed);
-    SetRiderName(other.fullName.Text(), other.wholeShortName); // which may be longer than what is stored
-    backBrakePowerslide.SetAllowed(other.backBrakePowerslide);
+    SetRiderName(other.fullName.Text(), other.showsFullName); // which may be longer than what is stored
+    backBrakePowerslide.SetValidated(other.backBrakePowerslide);
 }
 
 void BikeGameData::ApplyPlayerSetup(const PlayerProfile& player, bool keepCamera)
 {
     const ProfileRecord& record = player.record;
     playerNumber.SetClamped(player.pad);
-    manualGears.SetAllowed(record.manualGears == 1);
-    type.SetAllowed(BikeType::Human);
+    manualGears.SetValidated(record.manualGears == 1);
+    type.SetValidated(BikeType::Human);
     ClampSetup(player.setup);
     powerslideSensitivity.SetClamped(record.powerslideSensitivity);
 
     PlayerGameData& block = playerGameData[size_t(player.pad)];
     block.rumble.SetClamped(record.rumble);
     for (int i = 0; i < PlayerGameData::bindingCount; ++i)
-        block.bindings[i].SetAllowed(record.bindings[i]);
-    block.playerAssist.SetAllowed(record.playerAssist != 0);
-    block.displayHumanNames.SetAllowed(record.nameDisplay >= 1);
-    block.displayAINames.SetAllowed(record.nameDisplay >= 2);
+        block.bindings[i].SetValidated(record.bindings[i]);
+    block.playerAssist.SetValidated(record.playerAssist != 0);
+    block.displayHumanNames.SetValidated(record.nameDisplay >= 1);
+    block.displayAINames.SetValidated(record.nameDisplay >= 2);
     if (!keepCamera)
     {
         block.cameraType.SetClamped(record.camera);

@@ -30,7 +30,7 @@ class PlayerProfile;
 class BikeGameData : private SettingsBlock
 {
 public:
-    static constexpr int mostPowerslide = 10;
+    static constexpr int maxPowerslide = 10;
 
     explicit BikeGameData(int index);
 
@@ -66,17 +66,17 @@ public:
     FloatTweakVariable suspensionFront{Key("setup/suspension_front"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable suspensionRear{Key("setup/suspension_rear"), 0.0f, -1.0f, 1.0f};
     FloatTweakVariable rakeTrail{Key("setup/raketrail"), 0.0f, -1.0f, 1.0f};
-    FloatTweakVariable gearRatios[7] = {{Key("setup/gearratio_0"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_1"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_2"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_3"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_4"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_5"), -1.0f, -1.0f, BikeSetup::mostRatio},
-                                        {Key("setup/gearratio_6"), -1.0f, -1.0f, BikeSetup::mostRatio}};
+    FloatTweakVariable gearRatios[7] = {{Key("setup/gearratio_0"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_1"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_2"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_3"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_4"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_5"), -1.0f, -1.0f, BikeSetup::maxRatio},
+                                        {Key("setup/gearratio_6"), -1.0f, -1.0f, BikeSetup::maxRatio}};
     FloatTweakVariable gearRatioMultiplier{Key("setup/gearratio_multiplier"), -1.0f, -1.0f,
-                                           BikeSetup::mostRatioMultiplier};
+                                           BikeSetup::maxRatioMultiplier};
 
-    IntTweakVariable powerslideSensitivity{Key("powerslide_sensitivity"), 4, 0, mostPowerslide};
+    IntTweakVariable powerslideSensitivity{Key("powerslide_sensitivity"), 4, 0, maxPowerslide};
     BoolTweakVariable backBrakePowerslide{Key("back_brake_powerslide"), false};
     IntTweakVariable bikeNumber{Key("bike_number"), 23, 0, 100};
 
@@ -110,19 +110,19 @@ public:
     /// Looks the model's number up; once the bike models are loaded.
     void ResolveBikeModel();
     /// Clears the fields that PackedBike lacks.
-    void ResetWhatIsNotStored();
+    void ResetTransientFields();
     /// Takes over everything but who rides (type, player number) and whether the bike is ghosted.
     void CopyFrom(const BikeGameData& other);
 
 private:
-    bool wholeShortName = false;
+    bool showsFullName = false;
 };
 
 /// The preferences of one player at this machine.
 class PlayerGameData : private SettingsBlock
 {
 public:
-    static constexpr int bindingCount = 18, mostRumble = 10;
+    static constexpr int bindingCount = 18, maxRumble = 10;
     /// The inputs of a pad that `bindings` follows.
     enum PadInput
     {
@@ -148,7 +148,7 @@ public:
 
     explicit PlayerGameData(int index);
 
-    IntTweakVariable rumble{Key("rumble"), 2, 0, mostRumble};
+    IntTweakVariable rumble{Key("rumble"), 2, 0, maxRumble};
     /// The action bound to each input, by number.
     EnumTweakVariable<int> bindings[bindingCount] = {
         {Key("left_x"), 5, controlNames},     {Key("left_y"), 6, controlNames},

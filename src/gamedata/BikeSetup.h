@@ -7,7 +7,7 @@
 struct BikeSetup
 {
     static constexpr int middleLevel = 5;
-    static constexpr float mostRatio = 5, mostRatioMultiplier = 50;
+    static constexpr float maxRatio = 5, maxRatioMultiplier = 50;
 
     int frontTyre = 0, rearTyre = 0; ///< 0 soft, 1 medium, 2 hard
     int frontSuspension = middleLevel, rearSuspension = middleLevel, rakeTrail = middleLevel; ///< 0 to 10

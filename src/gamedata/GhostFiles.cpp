@@ -37,7 +37,7 @@ static std::string SlotPath(const std::string& playerFolder, int track)
 /// Whether a ghost can be kept there at all.
 static bool IsSlot(const std::string& playerFolder, int track)
 {
-    return LoadingIsOn() && SavingIsOn() && !playerFolder.empty() && IsTrack(track);
+    return IsLoadingEnabled() && IsSavingEnabled() && !playerFolder.empty() && IsTrack(track);
 }
 
 static bool IsSlotUsed(const std::string& playerFolder, int track)
@@ -141,7 +141,7 @@ void LoadBuiltInGhost(GhostSource source, const std::string& playerFolder, int t
     const auto file = std::make_shared<GhostFile>();
     LoadSaveRecord(
         file->Record(path),
-        {.subject = GhostTitle(track), .shipped = lesson, .keepDamaged = lesson, .askBeforeMaking = true},
+        {.subject = GhostTitle(track), .shipped = lesson, .keepDamaged = lesson, .askBeforeCreating = true},
         [=, &stream](LoadResult /*result*/)
         {
             const auto loaded = file->Stream();
@@ -166,7 +166,7 @@ bool SaveGhost(const std::string& playerFolder, int track, const RecordedStream&
                const BikeGameData& bike)
 {
     std::string path;
-    if (recordLessonGhosts && LoadingIsOn() && SavingIsOn() && IsTrack(track))
+    if (recordLessonGhosts && IsLoadingEnabled() && IsSavingEnabled() && IsTrack(track))
     {
         for (const char* folder : {"ghost(noassert)|Tarvex3", "ghost(noassert)|Tarvex3/Ghosts"})
             CreateDirectory(folder);

@@ -28,7 +28,7 @@ void KeptRecord::Load(const std::string& newPath, const LoadOptions& options,
                            return;
                        // Without loading, the memory knows nothing of a file that exists; without saving,
                        // nothing is made where it is missing.
-                       if (result == LoadResult::Done && (existed ? LoadingIsOn() : SavingIsOn()))
+                       if (result == LoadResult::Done && (existed ? IsLoadingEnabled() : IsSavingEnabled()))
                            path = newPath;
                        finished(!path.empty());
                    });
@@ -56,7 +56,7 @@ void KeptRecord::Release()
 
 static int failingRecords = 0;
 
-bool SomeRecordIsLost()
+bool HasFailedSaves()
 {
     return failingRecords > 0;
 }

@@ -41,4 +41,4 @@ private:
 /// modes of the game, where nothing can be shown: then the message has to wait. Filled by src/ui/.
 extern void (*SaveFailedHook)(const std::string& message);
 /// Whether any change could not be written and is still waiting.
-bool SomeRecordIsLost();
+bool HasFailedSaves();

@@ -9,7 +9,7 @@ int NameList::FindOrAdd(std::string_view name)
 {
     if (name.size() >= 80)
         return 0;
-    name = CutText(name, length);
+    name = TruncateText(name, length);
     for (int i = 0; i < count; ++i)
         if (name == names[i])
             return i;

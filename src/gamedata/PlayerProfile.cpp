@@ -216,7 +216,7 @@ void PlayerProfile::EnterRace(BikeGameData& entry, bool keepCamera)
 }
 
 /// Tells which bike a lap was ridden on.
-static uint32_t BikeCheck(const BikeGameData& entry)
+static uint32_t BikeFingerprint(const BikeGameData& entry)
 {
     const uint32_t values[] = {uint32_t(entry.bikeModelIndex),
                                std::bit_cast<uint32_t>(float(entry.tyresFront)),
@@ -229,7 +229,7 @@ static uint32_t BikeCheck(const BikeGameData& entry)
     return check + values[4];
 }
 
-void PlayerProfile::RecordBestTimes(const BikeGameData& entry, int position, bool lapsCount)
+void PlayerProfile::RecordBestTimes(const BikeGameData& entry, int position, bool lapsAreValid)
 {
     const PlayerGameData& player = playerGameData[pad];
     record.camera = player.cameraType;
@@ -239,10 +239,10 @@ void PlayerProfile::RecordBestTimes(const BikeGameData& entry, int position, boo
         mode != GameMode::QuickRace && mode != GameMode::Training && mode != GameMode::Tutorial;
     BestTime& best = record.bestTimes[0][raceSetup.track];
     const int lap = player.bestLap;
-    if (forRecords && lapsCount && !renderCheats.SpoilLapTimes() && lap >= 1 &&
+    if (forRecords && lapsAreValid && !renderCheats.SpoilLapTimes() && lap >= 1 &&
         (best.time < 0 || lap < best.time))
     {
-        best = {.isNew = 1, .time = lap, .check = BikeCheck(entry)};
+        best = {.isNew = 1, .time = lap, .check = BikeFingerprint(entry)};
         settings.OfferBestLap(record.name, raceSetup.track, lap);
     }
 

@@ -161,7 +161,7 @@ public:
     void EnterRace(BikeGameData& entry, bool keepCamera = false);
     /// Takes over what the race says about its player: the camera, and a lap that is better than the best
     /// one. `position` is -1 when the player has not finished; laps that were ridden with help don't count.
-    void RecordBestTimes(const BikeGameData& entry, int position, bool lapsCount = true);
+    void RecordBestTimes(const BikeGameData& entry, int position, bool lapsAreValid = true);
 
 private:
     RiderChoice FindChoice(RiderKey key);

@@ -23,7 +23,7 @@ static void Check(RaceChoices& choices)
 static void Check(RiderSaveData& rider)
 {
     const RiderSaveData standard;
-    KeepInRange(rider.number, 0, mostRaceNumber, standard.number);
+    KeepInRange(rider.number, 0, maxRaceNumber, standard.number);
     KeepInRange(rider.country, 0, countryCount - 1, 0);
     KeepInRange(rider.bikeModel, -1, bikeModelCount - 1, -1);
     for (int32_t* skill : {&rider.experience.cornering, &rider.experience.braking, &rider.experience.topSpeed,
@@ -44,7 +44,7 @@ static void Check(ResultTable& table)
         if (!player && !builtIn)
             row = {};
         KeepInRange(row.value, -1, most, 0);
-        KeepInRange(row.lapsBehind, 0, ResultRow::mostLapsBehind, row.kind == ResultRow::Empty ? -1 : 0);
+        KeepInRange(row.lapsBehind, 0, ResultRow::maxLapsBehind, row.kind == ResultRow::Empty ? -1 : 0);
         KeepInRange(row.seed, 1.0f, 100.0f, -1.0f);
         KeepInRange(row.bikeModel, 0, bikeModelCount - 1, 0xFFFF);
     }
@@ -56,11 +56,11 @@ static void Check(CareerRecord& career)
         KeepInRange(*state, CareerRecord::WeekendStart, CareerRecord::LaterRace, CareerRecord::WeekendStart);
     for (int32_t* event : {&career.nextEvent, &career.event})
         KeepInRange(*event, 0, careerEventCount, 0);
-    KeepSwitch(career.stepAnyway);
+    NormaliseSwitch(career.stepAnyway);
     KeepInRange(career.difficulty, -1, difficultyCount - 1, -1);
     for (uint8_t& won : career.wonAtDifficulty)
-        KeepSwitch(won);
-    KeepSwitch(career.seasonComplete);
+        NormaliseSwitch(won);
+    NormaliseSwitch(career.seasonComplete);
     KeepInRange(career.season, 0, 999, 0);
     for (auto& event : career.weather)
         for (int32_t& stage : event)
@@ -83,11 +83,11 @@ static void Check(CareerRecord& career)
 
 static void Check(CareerArea& area)
 {
-    KeepSwitch(area.fresh);
+    NormaliseSwitch(area.fresh);
     Check(area.identity);
-    KeepText(area.rider.name);
-    KeepText(area.rider.teamName);
-    KeepSwitch(area.riderMade);
+    TerminateText(area.rider.name);
+    TerminateText(area.rider.teamName);
+    NormaliseSwitch(area.riderMade);
     KeepInRange(area.championship, 0, championshipCount - 1, 0);
     for (CareerRecord& record : area.records)
         Check(record);
@@ -105,8 +105,8 @@ static bool IsRiderKey(RiderKey key)
 
 void ProfileRecord::Check()
 {
-    KeepText(name);
-    KeepSwitch(moreTimeTrialOptions);
+    TerminateText(name);
+    NormaliseSwitch(moreTimeTrialOptions);
     for (auto& table : bestTimes)
         for (BestTime& best : table)
         {
@@ -114,30 +114,30 @@ void ProfileRecord::Check()
             best.isNew = best.isNew && best.time > 0;
         }
     KeepInRange(nameDisplay, 0, 2, 2);
-    KeepInRange(rumble, 0, PlayerGameData::mostRumble, 2);
+    KeepInRange(rumble, 0, PlayerGameData::maxRumble, 2);
     KeepInRange(camera, 0, most, 0); // a race knows how many there are
     ::Check(quickRace);
     KeepInRange(quickRaceDifficulty, 0, difficultyCount - 1, 0);
     KeepInRange(quickRaceLaps, 0, raceLengthCount - 1, 2);
     ::Check(timeTrial);
     KeepInRange(timeTrialOption, NoGhost, BestLapOfRace, OwnBestLap);
-    KeepInRange(tutorial, 0, mostTutorials, 0);
+    KeepInRange(tutorial, 0, maxTutorials, 0);
     ::Check(career);
     for (RiderKey& key : chosenLivery)
         if (!IsRiderKey(key))
             key = noRider;
     KeepInRange(manualGears, 0, 1, 0);
-    KeepInRange(powerslideSensitivity, 0, BikeGameData::mostPowerslide, 4);
+    KeepInRange(powerslideSensitivity, 0, BikeGameData::maxPowerslide, 4);
     for (size_t i = 0; i < bindings.size(); ++i)
         KeepInRange(bindings[i], 0, int(controlNames.size()) - 1, defaultBindings[i]);
     bindingSet = 0;
     for (SetupSlot& slot : setups)
     {
-        KeepSwitch(slot.inUse);
-        KeepText(slot.name);
+        NormaliseSwitch(slot.inUse);
+        TerminateText(slot.name);
         for (float& ratio : slot.setup.gearRatios)
-            KeepInRange(ratio, -1.0f, BikeSetup::mostRatio, -1.0f);
-        KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, BikeSetup::mostRatioMultiplier, -1.0f);
+            KeepInRange(ratio, -1.0f, BikeSetup::maxRatio, -1.0f);
+        KeepInRange(slot.setup.gearRatioMultiplier, -1.0f, BikeSetup::maxRatioMultiplier, -1.0f);
     }
     setups[0].inUse = 1;
     KeepInRange(appearance, 0, appearanceCount - 1, 0);

@@ -39,8 +39,8 @@ SavedProfiles FindSavedProfiles()
     std::sort(profiles.names.begin(), profiles.names.end(),
               [](const std::string& a, const std::string& b)
               { return settings.CompareProfileNames(a.c_str(), b.c_str()) < 0; });
-    profiles.hasMore = profiles.names.size() > SavedProfiles::mostNames;
-    profiles.names.resize(std::min(profiles.names.size(), SavedProfiles::mostNames));
+    profiles.hasMore = profiles.names.size() > SavedProfiles::maxNames;
+    profiles.names.resize(std::min(profiles.names.size(), SavedProfiles::maxNames));
     return profiles;
 }
 
@@ -80,8 +80,8 @@ static bool CopyGhosts(const std::string& fromFolder, const std::string& toFolde
 bool ReadProfile(const std::string& name, ProfileRecord& record)
 {
     const auto bytes = std::as_writable_bytes(std::span(&record, 1));
-    const bool isRead = LoadingIsOn() && ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion,
-                                                         bytes}) == RecordState::Sound;
+    const bool isRead = IsLoadingEnabled() && ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion,
+                                                              bytes}) == RecordState::Sound;
     if (isRead)
         record.Check();
     return isRead;
@@ -89,7 +89,7 @@ bool ReadProfile(const std::string& name, ProfileRecord& record)
 
 bool CreateProfile(const std::string& name, const std::string& copyOf)
 {
-    if (!SavingIsOn() || !IsProfileName(name) || IsProfileSaved(name))
+    if (!IsSavingEnabled() || !IsProfileName(name) || IsProfileSaved(name))
         return false;
     const auto record = std::make_unique<ProfileRecord>();
     const auto bytes = std::as_writable_bytes(std::span(record.get(), 1));
@@ -124,7 +124,7 @@ bool DeleteProfile(const std::string& name)
 /// Rows of the player's own rider name the slot, which may differ from last time.
 static void NameSlot(ProfileRecord& record, int slot)
 {
-    const auto inTable = [&](ResultTable& table)
+    const auto setSlot = [&](ResultTable& table)
     {
         for (ResultRow& row : table.rows)
             if (row.kind == ResultRow::Player)
@@ -133,15 +133,15 @@ static void NameSlot(ProfileRecord& record, int slot)
     for (CareerRecord& career : record.career.records)
     {
         for (auto* tables : {&career.qualifying, &career.races, &career.standings})
-            std::for_each(tables->begin(), tables->end(), inTable);
-        inTable(career.ratings);
+            std::for_each(tables->begin(), tables->end(), setSlot);
+        setSlot(career.ratings);
     }
 }
 
 static void LoadPlayerProfile(PlayerProfile& player, const std::string& name, std::function<void()> finished)
 {
     const LoadOptions options{.subject = FormatText("%s \"%s\"", LookupText(textProfile), name),
-                              .askBeforeMaking = SavingIsOn()};
+                              .askBeforeCreating = IsSavingEnabled()};
     CopyText(player.record.name, name);
     player.file.Load(ProfilePath(name), options,
                      [=, &player](bool good)
@@ -172,23 +172,23 @@ static void Tell(TextId text, std::function<void()> read)
 
 /// Saves what has changed and signs everybody out. What can't be saved would be lost, so the players are asked
 /// first.
-static void LetPlayersGo(std::function<void()> gone)
+static void SaveAndSignOut(std::function<void()> gone)
 {
     AutoSaveSettingsAndProfiles();
     const std::vector<PlayerProfile*> players = ActivePlayers();
     const bool saved = std::all_of(players.begin(), players.end(),
                                    [](PlayerProfile* player) { return player->file.SaveIfChanged(); });
-    const auto letGo = [=]
+    const auto resetProfiles = [=]
     {
         for (int slot = 0; slot < maxLocalPlayers; ++slot)
             GetPlayerProfile(slot).Reset();
         gone();
     };
     if (saved || !AskPlayerHook)
-        return letGo();
+        return resetProfiles();
     AskPlayerHook(FormatText("%(s)s", LookupSaveAdvice(), LookupText(textLoseProgress)),
                   {LookupText(textLoseIt), LookupText(textTryAgain)},
-                  [=](int button) { button == 0 ? letGo() : LetPlayersGo(gone); });
+                  [=](int button) { button == 0 ? resetProfiles() : SaveAndSignOut(gone); });
 }
 
 /// Why these players can't go on; NoText when they can.
@@ -196,7 +196,7 @@ static TextId FindRefusal(const std::vector<JoiningPlayer>& players, SignInRule 
 {
     const bool allGuests = std::all_of(players.begin(), players.end(),
                                        [](const JoiningPlayer& player) { return player.name.empty(); });
-    if (allGuests && SavingIsOn())
+    if (allGuests && IsSavingEnabled())
         return textProfileNeeded;
     if (rule == SignInRule::OnePlayer && players.size() != 1)
         return textOnePlayerNeeded;
@@ -224,11 +224,11 @@ static void LoadProfiles(std::vector<JoiningPlayer> players, std::function<void(
         return finished(true);
     const JoiningPlayer player = players.back();
     players.pop_back();
-    const auto goOn = [=] { LoadProfiles(players, finished); };
+    const auto loadNext = [=] { LoadProfiles(players, finished); };
     if (IsProfileName(player.name))
-        LoadPlayerProfile(GetPlayerProfile(player.pad), player.name, goOn);
+        LoadPlayerProfile(GetPlayerProfile(player.pad), player.name, loadNext);
     else
-        goOn();
+        loadNext();
 }
 
 static void SignIn(const std::vector<JoiningPlayer>& players, SignInRule rule,
@@ -247,12 +247,12 @@ static void SignIn(const std::vector<JoiningPlayer>& players, SignInRule rule,
 void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule rule,
                           std::function<void(bool)> finished)
 {
-    LetPlayersGo([=] { SignIn(players, rule, finished); });
+    SaveAndSignOut([=] { SignIn(players, rule, finished); });
 }
 
 void SignOutAllProfiles(std::function<void()> finished)
 {
-    const auto signOut = [=] { LetPlayersGo(finished ? finished : [] {}); };
+    const auto signOut = [=] { SaveAndSignOut(finished ? finished : [] {}); };
     if (!LeaveSessionHook || !LeaveSessionHook(signOut))
         signOut();
 }

@@ -15,7 +15,7 @@ std::string ProfileFolder(std::string_view name);
 
 struct SavedProfiles
 {
-    static constexpr size_t mostNames = 100;
+    static constexpr size_t maxNames = 100;
     std::vector<std::string> names; ///< whoever played last comes first
     bool hasMore = false;           ///< there are more than are listed
 };

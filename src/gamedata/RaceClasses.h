@@ -18,7 +18,7 @@ struct RaceClass
     TextId name, riderName;     ///< riderName: what one of its riders is called
     GameType type;              ///< the kind of tracks that it rides
     const char* folder;         ///< of its bikes' shapes, pictures, parameters and engines
-    int mostRiders;             ///< in a race
+    int maxRiders;              ///< in a race
     std::array<int, 15> points; ///< for the first places
     bool hasWeather;            ///< that players choose; else it is sunny, but sessions may draw rain
     uint32_t light;             ///< the colour behind its menus

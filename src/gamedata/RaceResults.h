@@ -22,7 +22,7 @@ struct ResultRow
         BuiltIn
     };
     /// The most laps behind the winner that are counted.
-    static constexpr int mostLapsBehind = 3;
+    static constexpr int maxLapsBehind = 3;
 
     int32_t rider = -1; ///< number of the built-in rider, or of the slot in the low 16 bits
     int32_t kind = Empty;

@@ -5,7 +5,7 @@
 
 #include "gamedata/Enumerations.h"
 
-constexpr int mostTutorials = 8;
+constexpr int maxTutorials = 8;
 
 struct RaceSettings
 {
@@ -14,7 +14,7 @@ struct RaceSettings
     EnumTweakVariable<GameMode> mode{"game/mode", GameMode::QuickRace, gameModeNames};
     EnumTweakVariable<AIDifficulty> aiDifficulty{"game/ai_difficulty", AIDifficulty::Easy, aiDifficultyNames};
     IntTweakVariable tutorialMode{"game/tutorial_mode", 0, 0, 2};
-    IntTweakVariable tutorial{"game/tutorial", 0, 0, mostTutorials - 1};
+    IntTweakVariable tutorial{"game/tutorial", 0, 0, maxTutorials - 1};
 
     IntTweakVariable numLaps{"game/numlaps", 3, 1, 50};
     /// The laps of every race, when positive.

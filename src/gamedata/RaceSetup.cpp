@@ -50,11 +50,11 @@ void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed)
     raceSetup.track = IsTrack(track) ? track : openTracks[0];
     raceSetup.seed = globalRandomState;
     raceSetup.isReplay = false;
-    raceSettings.weather.SetAllowed(PickWeather(tracks[raceSetup.track], weather));
+    raceSettings.weather.SetValidated(PickWeather(tracks[raceSetup.track], weather));
     for (const auto& [cheat, on] :
          {std::pair(Cheat::MirrorTrack, mirrored), std::pair(Cheat::ReverseTrack, reversed)})
         if (!chosenCheats[cheat].locked) // by a command-line word
-            chosenCheats[cheat].SetAllowed(on);
+            chosenCheats[cheat].SetValidated(on);
 }
 
 // The grid
@@ -71,12 +71,12 @@ static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEnt
 {
     BikeGameData& entry = bikeGameData[place];
     UnpackGameDataBlock(entry, GetInitialSettings().grid[place]);
-    entry.ResetWhatIsNotStored();
-    entry.type.SetAllowed(type);
+    entry.ResetTransientFields();
+    entry.type.SetValidated(type);
     entry.playerNumber.SetClamped(-1);
     entry.position.SetClamped(place);
     entry.wantedFinishPosition.SetClamped(-1);
-    entry.wetWeather.SetAllowed(raceSettings.weather == Weather::Rainy);
+    entry.wetWeather.SetValidated(raceSettings.weather == Weather::Rainy);
     if (rider)
         rider->FillRaceEntry(entry, garageEntry, true);
     return entry;
@@ -110,7 +110,7 @@ void AddGhostRacers(const PackedBike* loaded)
     for (const auto& [place, bike] : {std::pair(1, loaded ? loaded : &own), std::pair(2, &own)})
     {
         BikeGameData& entry = AddReplayRacer(place, *bike);
-        entry.type.SetAllowed(BikeType::Ghost);
+        entry.type.SetValidated(BikeType::Ghost);
         entry.position.SetClamped(place);
     }
 }
@@ -149,21 +149,21 @@ void AddAIRacers(int places, int championship)
 // Races for one player
 
 /// Who leads is plain to see on one's own screen.
-static void ReportInRace(OverlayMessageOption splits, OverlayMessageOption crashes)
+static void SetRaceMessages(OverlayMessageOption splits, OverlayMessageOption crashes)
 {
-    raceSettings.messages.leader.SetAllowed(OverlayMessageOption::Never);
-    raceSettings.messages.split.SetAllowed(splits);
-    raceSettings.messages.crash.SetAllowed(crashes);
+    raceSettings.messages.leader.SetValidated(OverlayMessageOption::Never);
+    raceSettings.messages.split.SetValidated(splits);
+    raceSettings.messages.crash.SetValidated(crashes);
 }
 
 /// Alone on the track, beside ghosts.
-static void SetRulesForOne(GameMode mode, RaceEndCondition end)
+static void SetSoloRules(GameMode mode, RaceEndCondition end)
 {
     ApplyRaceSettings();
-    raceSettings.mode.SetAllowed(mode);
-    raceSettings.raceEnd.SetAllowed(end);
-    raceSettings.ghostBike.SetAllowed(true);
-    raceSettings.storeReplay.SetAllowed(false);
+    raceSettings.mode.SetValidated(mode);
+    raceSettings.raceEnd.SetValidated(end);
+    raceSettings.ghostBike.SetValidated(true);
+    raceSettings.storeReplay.SetValidated(false);
 }
 
 /// Takes the player's track, or one that can be ridden in its place, which the player then keeps.
@@ -175,7 +175,7 @@ static void SetChosenConditions(RaceChoices& choices)
 }
 
 /// The player's place, drawn from the race's seed.
-static int DrawPlace(int places)
+static int PickGridPlace(int places)
 {
     const uint64_t draw = raceSetup.seed * 6364136223846793005u + 6503213961730381352u;
     return int((draw >> 21 & 0x7FFFFFFF) % uint64_t(places));
@@ -184,28 +184,28 @@ static int DrawPlace(int places)
 void SetUpQuickRace(PlayerProfile& player)
 {
     ApplyRaceSettings();
-    raceSettings.mode.SetAllowed(GameMode::QuickRace);
-    raceSettings.raceEnd.SetAllowed(RaceEndCondition::LapCount);
-    raceSettings.phases.spinCamera.SetAllowed(true);
-    raceSettings.phases.startingLights.SetAllowed(true);
-    ReportInRace(OverlayMessageOption::Humans, OverlayMessageOption::AIRemote);
+    raceSettings.mode.SetValidated(GameMode::QuickRace);
+    raceSettings.raceEnd.SetValidated(RaceEndCondition::LapCount);
+    raceSettings.phases.spinCamera.SetValidated(true);
+    raceSettings.phases.startingLights.SetValidated(true);
+    SetRaceMessages(OverlayMessageOption::Humans, OverlayMessageOption::AIRemote);
     ProfileRecord& record = player.record;
-    raceSettings.aiDifficulty.SetAllowed(AIDifficulty(record.quickRaceDifficulty + 1));
+    raceSettings.aiDifficulty.SetValidated(AIDifficulty(record.quickRaceDifficulty + 1));
     SetChosenConditions(record.quickRace);
     raceSettings.numLaps.SetClamped(GetRaceLapCount(raceSetup.track, record.quickRaceLaps));
 
     const int championship = record.quickRace.championship;
-    const int places = std::max(1, std::min({int(raceSettings.maxBikes), raceClasses[championship].mostRiders,
+    const int places = std::max(1, std::min({int(raceSettings.maxBikes), raceClasses[championship].maxRiders,
                                              int(ListRidersOfClass(championship).size())}));
-    AddHumanRacer(DrawPlace(places), player.ChoiceForClass(championship), &player);
+    AddHumanRacer(PickGridPlace(places), player.ChoiceForClass(championship), &player);
     AddAIRacers(places, championship);
 }
 
 void SetUpTimeTrial(PlayerProfile& player)
 {
-    SetRulesForOne(GameMode::TimeTrial, RaceEndCondition::Never);
-    raceSettings.pitLaneStart.SetAllowed(true);
-    ReportInRace(OverlayMessageOption::Humans, OverlayMessageOption::Never);
+    SetSoloRules(GameMode::TimeTrial, RaceEndCondition::Never);
+    raceSettings.pitLaneStart.SetValidated(true);
+    SetRaceMessages(OverlayMessageOption::Humans, OverlayMessageOption::Never);
     RaceChoices& choices = player.record.timeTrial;
     SetChosenConditions(choices);
     AddHumanRacer(0, player.ChoiceForClass(choices.championship), &player);
@@ -222,9 +222,9 @@ void SetUpDemoRace()
 {
     ++demoRaces;
     ApplyRaceSettings();
-    raceSettings.mode.SetAllowed(GameMode::Demo);
-    raceSettings.aiDifficulty.SetAllowed(AIDifficulty::Normal);
-    raceSettings.storeReplay.SetAllowed(false);
+    raceSettings.mode.SetValidated(GameMode::Demo);
+    raceSettings.aiDifficulty.SetValidated(AIDifficulty::Normal);
+    raceSettings.storeReplay.SetValidated(false);
     std::vector<int> shown;
     std::ranges::copy_if(openTracks, std::back_inserter(shown),
                          [](int track) { return tracks[size_t(track)].demoable; });
@@ -233,16 +233,16 @@ void SetUpDemoRace()
     SetRaceConditions(Weather::Random, track);
     ClearGrid();
     const int championship = FindClassFor(tracks[size_t(track)].type);
-    AddAIRacers(std::min(int(raceSettings.maxBikes), raceClasses[championship].mostRiders), championship);
+    AddAIRacers(std::min(int(raceSettings.maxBikes), raceClasses[championship].maxRiders), championship);
 }
 
 void SetUpTutorial(PlayerProfile& player, int tutorial, Weather weather, int track, const BikeGameData& bike)
 {
-    SetRulesForOne(GameMode::Tutorial, RaceEndCondition::Event);
-    raceSettings.pitLaneStart.SetAllowed(false);
-    raceSettings.phases.demoLap.SetAllowed(false);
-    raceSettings.startGridScoringMode.SetAllowed(false);
-    ReportInRace(OverlayMessageOption::Never, OverlayMessageOption::Never);
+    SetSoloRules(GameMode::Tutorial, RaceEndCondition::Event);
+    raceSettings.pitLaneStart.SetValidated(false);
+    raceSettings.phases.demoLap.SetValidated(false);
+    raceSettings.startGridScoringMode.SetValidated(false);
+    SetRaceMessages(OverlayMessageOption::Never, OverlayMessageOption::Never);
     raceSettings.tutorial.SetClamped(tutorial);
     raceSettings.tutorialMode.SetClamped(1);
     SetRaceConditions(weather, track);

@@ -31,12 +31,12 @@ const char* LookupSaveAdvice()
 }
 
 /// Makes the record from what is in memory.
-static void MakeAnew(const SaveRecord& record, const std::function<void(LoadResult)>& finished)
+static void CreateRecord(const SaveRecord& record, const std::function<void(LoadResult)>& finished)
 {
     const size_t slash = record.path.find_last_of("/\\|");
     const std::string folder = record.path.substr(0, slash);
     const bool madeFolder =
-        SavingIsOn() && record.path[slash] != '|' && CreateDirectory(folder) == ChannelError::None;
+        IsSavingEnabled() && record.path[slash] != '|' && CreateDirectory(folder) == ChannelError::None;
     if (WriteSaveRecord(record))
         return finished(LoadResult::Done);
 
@@ -58,14 +58,14 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
         finished(LoadResult::Done);
     else if (options.keepDamaged)
         Ask(options.subject, textRecordUnusable, {}, [finished](int) { finished(LoadResult::Unusable); });
-    else if (isMissing && !options.askBeforeMaking)
-        MakeAnew(record, finished);
+    else if (isMissing && !options.askBeforeCreating)
+        CreateRecord(record, finished);
     else
         Ask(options.subject, isMissing ? textRecordMissing : textRecordDamaged, {textYes, textNo},
             [=](int button)
             {
                 if (button == 0 && (!options.isStillWanted || options.isStillWanted()))
-                    MakeAnew(record, finished);
+                    CreateRecord(record, finished);
                 else
                     finished(LoadResult::Declined);
             });

@@ -14,10 +14,10 @@ enum class LoadResult : int
 
 struct LoadOptions
 {
-    std::string subject = {};     ///< tells the player what is being loaded, such as "Profile "Bob""
-    bool shipped = false;         ///< came with the game (ReadSaveRecord)
-    bool keepDamaged = false;     ///< never offers to replace the record: it is Unusable
-    bool askBeforeMaking = false; ///< a missing record is not made without asking
+    std::string subject = {};       ///< tells the player what is being loaded, such as "Profile "Bob""
+    bool shipped = false;           ///< came with the game (ReadSaveRecord)
+    bool keepDamaged = false;       ///< never offers to replace the record: it is Unusable
+    bool askBeforeCreating = false; ///< a missing record is not made without asking
     /// Asked when the player answers, perhaps much later: the memory may belong to something else by then.
     std::function<bool()> isStillWanted = {};
 };

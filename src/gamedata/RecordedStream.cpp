@@ -13,7 +13,7 @@ bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held)
     return rank(lap) < rank(held);
 }
 
-bool HasSoundLinks(const RecordedStream& stream)
+bool HasValidLinks(const RecordedStream& stream)
 {
     if (stream.size > stream.buffer.size())
         return false;
@@ -67,7 +67,7 @@ std::optional<RecordedStream> FindStoredStream(const StreamHeader& header, std::
                                 .lapTime = header.lapTime,
                                 .lapInvalid = header.lapInvalid != 0};
     const bool good = header.holdsStream == 1 && header.base == StreamPosition::base &&
-                      header.length == content.size() && HasSoundLinks(stream);
+                      header.length == content.size() && HasValidLinks(stream);
     return good ? std::optional(stream) : std::nullopt;
 }
 

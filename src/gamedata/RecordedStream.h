@@ -61,7 +61,7 @@ bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held);
 
 /// Whether the keyframes lie in their order within what is recorded, each linked with its neighbours and the
 /// last one the end. If so, the links are safe to follow.
-bool HasSoundLinks(const RecordedStream& stream);
+bool HasValidLinks(const RecordedStream& stream);
 
 // In files. The stream is always stored with its whole buffer, and a header apart from it.
 

@@ -45,10 +45,10 @@ struct ReplayFile
     bool MakesSense()
     {
         const auto isFree = [](const PackedBike& bike) { return bike.type == int(BikeType::Off); };
-        const auto isSound = [&](const PackedBike& bike) { return isFree(bike) || IsRidden(bike); };
+        const auto isSane = [&](const PackedBike& bike) { return isFree(bike) || IsRidden(bike); };
         return Stream() && IsOpenTrack(header.track) && header.weather >= int(Weather::Sunny) &&
                header.weather <= int(Weather::Rainy) &&
-               std::all_of(header.bikes.begin(), header.bikes.end(), isSound) &&
+               std::all_of(header.bikes.begin(), header.bikes.end(), isSane) &&
                !std::all_of(header.bikes.begin(), header.bikes.end(), isFree);
     }
 
@@ -105,7 +105,7 @@ static std::string ReplayPath(const std::string& name)
 
 bool ReplayExists(const std::string& name)
 {
-    if (!LoadingIsOn() || !IsReplayName(name))
+    if (!IsLoadingEnabled() || !IsReplayName(name))
         return false;
     FinishInterruptedSave(ReplayPath(name));
     return AnyFileMatches(ReplayPath(name));
@@ -115,13 +115,13 @@ bool ReplayExists(const std::string& name)
 
 bool SaveReplay(const std::string& name, const RecordedStream& stream)
 {
-    if (!LoadingIsOn() || !IsReplayName(name))
+    if (!IsLoadingEnabled() || !IsReplayName(name))
         return false;
     const auto file = std::make_unique<ReplayFile>();
     file->DescribeRace(stream.turbo);
     if (!StoreStream(stream, file->header.stream, file->content) || !file->MakesSense())
         return false;
-    const bool madeFolder = SavingIsOn() && CreateDirectory(ReplayFolder(name)) == ChannelError::None;
+    const bool madeFolder = IsSavingEnabled() && CreateDirectory(ReplayFolder(name)) == ChannelError::None;
     const bool saved = WriteSaveRecord(file->Record(ReplayPath(name)));
     if (!saved && madeFolder)
         RemoveDirectory(ReplayFolder(name));
@@ -130,7 +130,7 @@ bool SaveReplay(const std::string& name, const RecordedStream& stream)
 
 void LoadReplay(const std::string& name, RecordedStream& stream, std::function<void(bool loaded)> finished)
 {
-    if (!LoadingIsOn() || !IsReplayName(name))
+    if (!IsLoadingEnabled() || !IsReplayName(name))
         return finished(false);
     const auto file = std::make_shared<ReplayFile>();
     const LoadOptions options{.subject = FormatText("%(%s)s", name, LookupText(textReplay)),
@@ -149,7 +149,7 @@ void LoadReplay(const std::string& name, RecordedStream& stream, std::function<v
 
 bool DeleteReplay(const std::string& name)
 {
-    if (!LoadingIsOn() || !IsReplayName(name))
+    if (!IsLoadingEnabled() || !IsReplayName(name))
         return false;
     RemoveSaveRecord(ReplayPath(name));
     return RemoveDirectory(ReplayFolder(name)) == ChannelError::None;
@@ -162,7 +162,7 @@ ReplayPage ListReplays(size_t pageSize, bool backward, const SavedReplay& from)
     std::vector<SavedReplay> all;
     FileFinder folders("replay(noassert)|Replay *", true);
     FindInfo folder;
-    while (LoadingIsOn() && folders.NextMatch(&folder))
+    while (IsLoadingEnabled() && folders.NextMatch(&folder))
         if (const std::string name = folder.name.substr(std::strlen("Replay ")); IsReplayName(name))
             all.push_back({name, folder.lastWriteTime});
     const auto isOlder = [](const SavedReplay& a, const SavedReplay& b)

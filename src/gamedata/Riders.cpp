@@ -72,7 +72,7 @@ constexpr std::array<const char*, builtInRiderCount> riderKeys = {
 
 static std::array<BuiltInRiderData, builtInRiderCount> riders;
 static int loadedCount = 0;
-static std::bitset<mostRaceNumber + 1> usedNumbers;
+static std::bitset<maxRaceNumber + 1> usedNumbers;
 
 static const ConceptList<BuiltInRiderData> riderFields =
     ConceptList<BuiltInRiderData>()
@@ -215,7 +215,7 @@ void BuiltInRiderData::FillRaceEntry(BikeGameData& bike, const GarageEntry*, boo
     FillCommon(bike, save.experience);
     bike.meshName.Set(bikeMesh.Text());
     bike.riderTexture.Set(riderTexture.Text());
-    bike.customBike.SetAllowed(false);
+    bike.customBike.SetValidated(false);
 }
 
 RiderKey CustomRiderData::GetRiderKey() const
@@ -254,6 +254,6 @@ void CustomRiderData::FillRaceEntry(BikeGameData& bike, const GarageEntry* garag
         const size_t style = record->appearance.riderStyle;
         bike.riderTexture.Set(styles[style < styles.size() ? style : 0]->texture.Text());
     }
-    bike.customBike.SetAllowed(true);
+    bike.customBike.SetValidated(true);
     bike.appearance = record->appearance;
 }

@@ -145,7 +145,7 @@ private:
 
 // The built-in riders
 
-constexpr int mostRaceNumber = 99;
+constexpr int maxRaceNumber = 99;
 constexpr int builtInRiderCount = 54; ///< 0 to 23 Grand Prix, then ten for each extreme class
 extern const std::array<const char*, builtInRiderCount> riderKeys;
 

@@ -24,7 +24,7 @@ static SessionRace Unpack(uint16_t entry)
 
 SessionRace SessionOptions::CurrentRace() const
 {
-    SessionRace race = Unpack(races[raceNumber < mostRaces ? raceNumber : 0]);
+    SessionRace race = Unpack(races[raceNumber < maxRaces ? raceNumber : 0]);
     race.track = FindTrackOfType(race.track, IsTrack(race.track) ? tracks[race.track].type : GameType::GP);
     return race;
 }
@@ -32,14 +32,14 @@ SessionRace SessionOptions::CurrentRace() const
 void SessionOptions::SetCurrentRace(const SessionRace& race)
 {
     const Weather picked = race.weather <= Weather::Rainy ? race.weather : Weather::Sunny;
-    races[raceNumber < mostRaces ? raceNumber : 0] =
+    races[raceNumber < maxRaces ? raceNumber : 0] =
         uint16_t(((race.track * 3 + int(picked)) * 2 + race.mirrored) * 2 + race.reversed);
 }
 
 void SessionOptions::AddRaceEntry(int track, Weather choice, int mirror, int reverse)
 {
     const Weather picked = PickWeather(tracks[track], choice);
-    if (mirror != 1 && reverse != 1 && raceCount < mostRaces)
+    if (mirror != 1 && reverse != 1 && raceCount < maxRaces)
         races[raceCount++] = uint16_t((track * 3 + int(picked)) * 4);
 }
 
@@ -74,9 +74,9 @@ void SessionOptions::Check()
     KeepInRange(reverse, 0, 3, 0);
     for (uint16_t& race : races)
         KeepInRange(race, 0, trackCount * 12 - 1, 0);
-    KeepInRange(raceCount, 0, mostRaces, mostRaces);
+    KeepInRange(raceCount, 0, maxRaces, maxRaces);
     KeepInRange(raceNumber, 0, std::max(0, raceCount - 1), 0);
-    KeepSwitch(qualifyingLeg);
+    NormaliseSwitch(qualifyingLeg);
     KeepInRange(qualifyingMinutes, 2, 60, standard.qualifyingMinutes);
     KeepInRange(collisions, 0, 2, 0);
     KeepInRange(laps, 0, raceLengthCount - 1, standard.laps);
@@ -85,9 +85,9 @@ void SessionOptions::Check()
     KeepInRange(scoring, int(Scoring::Championship), int(Scoring::None), standard.scoring);
     KeepInRange(tagMode, int(TagMode::Ownership), int(TagMode::Monopoly), standard.tagMode);
     for (size_t i = 0; i < stuntScores.size(); ++i)
-        KeepInRange(stuntScores[i], 0, mostStuntScores[i], standard.stuntScores[i]);
-    KeepText(name);
-    KeepSwitch(isPreset);
+        KeepInRange(stuntScores[i], 0, maxStuntScores[i], standard.stuntScores[i]);
+    TerminateText(name);
+    NormaliseSwitch(isPreset);
 }
 
 SessionOptions MakeBuiltInPreset(int preset)

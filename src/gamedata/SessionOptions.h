@@ -34,15 +34,15 @@ struct SessionOptions
         LastResultReversed,
         PointsReversed
     };
-    static constexpr int mostRaces = 132;
+    static constexpr int maxRaces = 132;
     /// The upper ends of `stuntScores`.
-    static constexpr std::array<int, 11> mostStuntScores{200,  200,  50,   200, 50, 2000,
-                                                         2000, 1000, 1000, 500, 500};
+    static constexpr std::array<int, 11> maxStuntScores{200,  200,  50,   200, 50, 2000,
+                                                        2000, 1000, 1000, 500, 500};
 
     uint8_t trackOrder = InOrder;
     uint8_t weather = uint8_t(Weather::Random);
     uint8_t mirror = 0, reverse = 0; ///< choices that this game doesn't offer: 1 adds no race
-    std::array<uint16_t, mostRaces> races{};
+    std::array<uint16_t, maxRaces> races{};
     uint8_t raceCount = 0;
     uint8_t raceNumber = 0;    ///< of the race that is ridden next
     uint8_t qualifyingLeg = 0; ///< that race decides the grid of another one

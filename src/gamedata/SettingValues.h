@@ -37,7 +37,7 @@ struct SetSetting
     template <class E>
     void operator()(auto stored, EnumTweakVariable<E>& setting) const
     {
-        setting.SetAllowed(E(stored));
+        setting.SetValidated(E(stored));
     }
     template <size_t Size>
     void operator()(const char (&stored)[Size], StringTweakVariableWorker& setting) const

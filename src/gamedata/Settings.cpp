@@ -65,9 +65,9 @@ void SettingsRecord::ForgetBestLaps(const char* name)
 static void ReadDefaultBestLaps(const Scripting::LuaObject& track,
                                 std::array<BestLap, SettingsRecord::bestLapCount>& laps)
 {
-    constexpr int mostLaps = 7;
+    constexpr int maxLaps = 7;
     const Scripting::LuaObject list = track.GetField("default_best_lap_times");
-    for (int i = 0; i < mostLaps; ++i)
+    for (int i = 0; i < maxLaps; ++i)
     {
         const Scripting::LuaObject lap = list.GetField(i + 1);
         const LapTime time = ParseLapTime(lap.GetField("laptime").GetString());
@@ -119,18 +119,18 @@ void SettingsRecord::Check()
     const auto standard = std::make_unique<const SettingsRecord>();
     for (SessionOptions& preset : presets)
         preset.Check();
-    KeepSwitch(splitSideBySide);
+    NormaliseSwitch(splitSideBySide);
     for (int32_t SettingsRecord::*volume : {&SettingsRecord::effectsVolume, &SettingsRecord::musicVolume,
                                             &SettingsRecord::raceMusicVolume, &SettingsRecord::speechVolume})
         KeepInRange(this->*volume, 0, 10, (*standard).*volume);
     KeepInRange(musicMode, GameMusic, OwnSoundtrack, GameMusic);
     KeepInRange(shuffleMode, 0, 2, 0);
-    KeepText(soundtrack);
+    TerminateText(soundtrack);
     for (auto& laps : bestLaps)
         for (BestLap& lap : laps)
-            KeepText(lap.name);
+            TerminateText(lap.name);
     for (auto& name : recentNames)
-        KeepText(name);
+        TerminateText(name);
 }
 
 static void InitSessionPresets()

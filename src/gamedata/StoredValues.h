@@ -18,14 +18,14 @@ void KeepInRange(T& value, auto low, auto high, auto otherwise)
 }
 
 /// A switch in a byte of its own.
-inline void KeepSwitch(uint8_t& value)
+inline void NormaliseSwitch(uint8_t& value)
 {
     value = value != 0;
 }
 
 /// Ends a text inside its field.
 template <size_t Size>
-void KeepText(char (&text)[Size])
+void TerminateText(char (&text)[Size])
 {
     if (!std::memchr(text, 0, Size))
         CopyText(text, std::string(text, Size));

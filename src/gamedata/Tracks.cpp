@@ -113,7 +113,7 @@ void ApplyTrackWeatherTweaks(const TrackData& track)
 
     // The switch belongs to the drawing of the track, above this folder.
     if (auto* bloom = dynamic_cast<BoolTweakVariable*>(FindTweakVariable("display/bloom/enabled_per_track")))
-        bloom->SetAllowed(track.hasBloom);
+        bloom->SetValidated(track.hasBloom);
 }
 
 Weather PickWeather(const TrackData& track, Weather choice)
@@ -136,12 +136,12 @@ Weather PickWeather(const TrackData& track, Weather choice)
 int GetRaceLapCount(int track, int lengthOption)
 {
     static constexpr int laps[] = {1, 2, 3, 4, 5, 10, 15, 20};
-    constexpr int tracksOwn = raceLengthCount - 1;
-    static_assert(std::size(laps) == tracksOwn);
+    constexpr int fullLengthOption = raceLengthCount - 1;
+    static_assert(std::size(laps) == fullLengthOption);
 
     if (raceSettings.overrideNumLaps > 0)
         return raceSettings.overrideNumLaps;
-    if (lengthOption >= 0 && lengthOption < tracksOwn)
+    if (lengthOption >= 0 && lengthOption < fullLengthOption)
         return laps[lengthOption];
-    return lengthOption == tracksOwn && IsTrack(track) ? tracks[track].realLaps : 3;
+    return lengthOption == fullLengthOption && IsTrack(track) ? tracks[track].realLaps : 3;
 }

@@ -141,7 +141,7 @@ static void ReadSector(WatchedBike& w)
             w.readings.sectorGap = int(times.sectorTime) - int(best);
             w.gapUntil = race->ticks + shownFor;
         }
-        if (hasTime && w.bike->IsHere())
+        if (hasTime && w.bike->IsLocalPlayer())
             PlaySound(!hasGap                    ? Sample::Lap
                       : w.readings.sectorGap < 0 ? Sample::BetterLap
                                                  : Sample::WorseLap,
@@ -294,7 +294,8 @@ void UpdateRaceDisplay()
     {
         WatchedBike& w = watched[size_t(camera.viewIndex)];
         // After the finish everybody sees the winner, but reads how their own race ended.
-        const bool hasFinished = w.bike && w.bike->IsHere() && w.bike->HasFinished() && !firstCameraAlone;
+        const bool hasFinished =
+            w.bike && w.bike->IsLocalPlayer() && w.bike->HasFinished() && !firstCameraAlone;
         if (w.bike != camera.target && !hasFinished)
         {
             w = {.bike = camera.target};

@@ -72,7 +72,7 @@ static void AskToRepeat(TextId result)
 {
     ShowAlert(result == NoText ? "" : LookupText(result),
               {LookupText(textStartAgain), LookupText(textLeaveRace)},
-              [](int answer) { race->End(answer == 0 ? Sequel::SameRace : Sequel::Menus); });
+              [](int answer) { race->End(answer == 0 ? AfterRace::SameRace : AfterRace::Menus); });
 }
 
 /// What the lesson asks for; then the guide rides.
@@ -102,15 +102,15 @@ static void UpdateLesson(Tutorial& lesson)
 
 void UpdateLessonPages()
 {
-    static bool isTold = false; // how the challenge has ended
+    static bool isAnnounced = false; // how the challenge has ended
     if (race->school && race->school->lesson)
         UpdateLesson(*race->school->lesson);
     if (const Challenge* const challenge = race->challenge.get())
     {
         constexpr TextId wellDone = 1160;
         const bool isOver = challenge->state != Challenge::State::Running;
-        if (isOver && !isTold)
+        if (isOver && !isAnnounced)
             AskToRepeat(challenge->state == Challenge::State::Succeeded ? wellDone : challenge->failureText);
-        isTold = isOver;
+        isAnnounced = isOver;
     }
 }

@@ -17,7 +17,7 @@
 using namespace look;
 
 constexpr int messageTicks = 150, fadeTicks = 8;
-constexpr size_t mostWaiting = 4;
+constexpr size_t maxWaiting = 4;
 
 struct MessageLine
 {
@@ -43,7 +43,7 @@ void ResetRaceMessages()
     lines = {};
     before = {};
     for (const auto& bike : race->bikes)
-        if (bike->IsHere()) // a time trial knows the player's best lap of earlier days
+        if (bike->IsLocalPlayer()) // a time trial knows the player's best lap of earlier days
             before.fastestLap = std::min(before.fastestLap, bike->times.bestLap);
 }
 
@@ -51,12 +51,12 @@ void ShowRaceMessage(const RaceMessage& message, int view)
 {
     for (int i = 0; i < int(lines.size()); ++i)
         if (auto& messages = lines[size_t(i)].messages;
-            (view < 0 || view == i) && messages.size() <= mostWaiting)
+            (view < 0 || view == i) && messages.size() <= maxWaiting)
             messages.push_back(message);
 }
 
 /// Whether a setting wants a bike's events to be shown in a view.
-static bool IsTold(OverlayMessageOption whose, const RaceBike& bike, const Camera& camera)
+static bool WantsMessage(OverlayMessageOption whose, const RaceBike& bike, const Camera& camera)
 {
     const bool own = camera.target == &bike, computer = bike.entry.IsComputer();
     switch (whose)
@@ -80,7 +80,7 @@ static bool IsTold(OverlayMessageOption whose, const RaceBike& bike, const Camer
 static void Tell(OverlayMessageOption whose, const RaceBike& bike, const RaceMessage& message)
 {
     for (const Camera& camera : cameras)
-        if (IsTold(whose, bike, camera))
+        if (WantsMessage(whose, bike, camera))
             ShowRaceMessage(message, camera.viewIndex);
 }
 
@@ -96,17 +96,17 @@ static bool IsNear(const RaceBike& a, const RaceBike& b)
     return Vec3Length(a.pose.position - b.pose.position) < near;
 }
 
-static void TellCrashes()
+static void AnnounceCrashes()
 {
     for (const auto& bike : race->bikes)
         if (bike->pose.crashStarted && !bike->absent)
             for (const Camera& camera : cameras)
-                if (IsTold(raceSettings.messages.crash, *bike, camera) && camera.target &&
+                if (WantsMessage(raceSettings.messages.crash, *bike, camera) && camera.target &&
                     IsNear(*bike, *camera.target))
                     ShowRaceMessage({SignWarning, NameIn(textIsDown, *bike)}, camera.viewIndex);
 }
 
-static void TellLeader()
+static void AnnounceLeader()
 {
     constexpr int settledAfter = 60 * 20; // at first it changes too often
     constexpr int sureAfter = 60;         // riders side by side pass each other again and again
@@ -120,7 +120,7 @@ static void TellLeader()
     before.leader = leader;
 }
 
-static void TellFastestLap()
+static void AnnounceFastestLap()
 {
     for (const auto& bike : race->bikes)
     {
@@ -142,7 +142,7 @@ static void TellFastestLap()
     }
 }
 
-static void TellWinner()
+static void AnnounceWinner()
 {
     if (before.hasWinner || race->order.empty() || !race->order.front()->HasFinished() ||
         race->bikes.size() < 2)
@@ -152,7 +152,7 @@ static void TellWinner()
          {SignFlag, NameIn(textWins, *race->order.front())});
 }
 
-static void TellLastLap()
+static void AnnounceLastLap()
 {
     for (const Camera& camera : cameras)
         if (const RaceBike* const bike = camera.target; bike && bike->crossedLine && bike->laps > 1 &&
@@ -162,7 +162,7 @@ static void TellLastLap()
 }
 
 /// A race that is not about places says so when it begins.
-static void TellScoring()
+static void AnnounceScoring()
 {
     const Scoring scoring = raceSettings.scoring;
     const bool begins = race->clock > 0 && !std::exchange(before.hasBegun, true);
@@ -172,7 +172,7 @@ static void TellScoring()
 }
 
 /// Who comes and goes, as soon as players can read it: they ride, and no page lies over the road.
-static void TellSession()
+static void AnnounceSessionEvents()
 {
     const StartStep step = race->start.step;
     if (!session || session->linesRead == session->lineCount ||
@@ -183,7 +183,7 @@ static void TellSession()
         ShowRaceMessage({SignNetwork, line.text}); // what somebody said to the lobby stays there
 }
 
-static void TellTimeUp()
+static void AnnounceTimeUp()
 {
     for (const Camera& camera : cameras)
     {
@@ -196,26 +196,26 @@ static void TellTimeUp()
 
 void UpdateRaceMessages()
 {
-    TellSession();
+    AnnounceSessionEvents();
     if (race->start.step >= StartStep::Racing)
     {
         // Elsewhere the rider in front need not be leading, and the first to finish need not win.
         const bool isRace = raceSettings.scoring == Scoring::Championship;
-        TellScoring();
-        TellCrashes();
+        AnnounceScoring();
+        AnnounceCrashes();
         if (isRace)
-            TellLeader();
-        TellLastLap(); // before anything else that crossing the line brings
+            AnnounceLeader();
+        AnnounceLastLap(); // before anything else that crossing the line brings
         if (isRace)
-            TellWinner(); // the results come soon, and they name the fastest lap
-        TellFastestLap();
-        TellTimeUp();
+            AnnounceWinner(); // the results come soon, and they name the fastest lap
+        AnnounceFastestLap();
+        AnnounceTimeUp();
     }
     for (const Camera& camera : cameras)
     {
         MessageLine& line = lines[size_t(camera.viewIndex)];
         const RaceBike* const bike = camera.target;
-        const bool isWrong = bike && bike->ridesBack && bike->IsHere() && !bike->HasFinished();
+        const bool isWrong = bike && bike->ridesBackwards && bike->IsLocalPlayer() && !bike->HasFinished();
         line.wrongWayTicks = isWrong ? line.wrongWayTicks + 1 : 0;
         if (line.messages.empty() || ++line.age < messageTicks)
             continue;

@@ -31,7 +31,7 @@ static const Measures& Of(const View& view)
     return measures[size_t(view.kind)];
 }
 /// The end of the shade behind the readings at the top.
-static float TopEnd(const View& view)
+static float TopShadeEnd(const View& view)
 {
     return view.box.min.y + Of(view).top + Of(view).place + 0.010f;
 }
@@ -53,7 +53,7 @@ std::vector<View> SplitScreen(int views, bool sideBySide)
 }
 
 /// Where a shape that reaches an edge of the picture ends: a little beyond it.
-static Box2 OverTheEdge(Box2 box)
+static Box2 ExtendPastEdges(Box2 box)
 {
     const Box2 whole = WholeScreen();
     box.min = {box.min.x <= ScreenLeft() ? whole.min.x : box.min.x, box.min.y <= 0 ? whole.min.y : box.min.y};
@@ -67,7 +67,7 @@ static void DrawEdgeShade(const View& view, bool right, float width, float top, 
                           const Colour& colour = shade)
 {
     const float x = right ? view.box.max.x - width : view.box.min.x;
-    DrawFade(OverTheEdge({{x, top}, {x + width, bottom}}), colour, right);
+    DrawFade(ExtendPastEdges({{x, top}, {x + width, bottom}}), colour, right);
 }
 
 /// The lap, and what else counts.
@@ -94,7 +94,7 @@ static void DrawPlace(const View& view, const RaceReadings& r)
     const std::string progress = ProgressText(view, r);
     const float wide = isAlone ? 0 : NumberWidth(place.size(), m.place) + 0.016f,
                 beside = Width(progress, m.letters);
-    DrawEdgeShade(view, view.onRight, inset + wide + beside + 0.19f, view.box.min.y, TopEnd(view));
+    DrawEdgeShade(view, view.onRight, inset + wide + beside + 0.19f, view.box.min.y, TopShadeEnd(view));
 
     const float x = view.onRight ? view.box.max.x - inset - wide - beside : view.box.min.x + inset;
     const float y = view.box.min.y + m.top;
@@ -116,7 +116,7 @@ static void DrawRivals(const View& view, const RaceReadings& r)
 {
     constexpr float pitch = 0.03f;
     const float x = view.box.min.x + inset;
-    float y = TopEnd(view) + 0.004f;
+    float y = TopShadeEnd(view) + 0.004f;
     for (const auto& [rival, sign] : {std::pair{&r.ahead, SignAhead}, std::pair{&r.behind, SignBehind}})
     {
         if (rival->name.empty())
@@ -136,7 +136,7 @@ static void DrawRivals(const View& view, const RaceReadings& r)
 static void DrawTimes(const View& view, const RaceReadings& r)
 {
     const float x = view.box.max.x - inset, y = view.box.min.y + Of(view).top;
-    DrawEdgeShade(view, true, 0.42f, view.box.min.y, TopEnd(view));
+    DrawEdgeShade(view, true, 0.42f, view.box.min.y, TopShadeEnd(view));
     constexpr int soonOver = 60 * 10;
     const bool isLimited = r.timeLeft >= 0, countsDown = isLimited && r.points >= 0;
     const Colour leftColour = r.timeLeft < soonOver ? redLit : paper;
@@ -169,7 +169,7 @@ static void DrawSectorGap(const View& view, int steps)
 {
     const bool faster = steps < 0;
     const std::string gap = FormatSignedTimeFormat(steps, 2);
-    const float x = view.box.max.x - inset, y = TopEnd(view) + 0.020f, wide = Width(gap, text) + 0.05f;
+    const float x = view.box.max.x - inset, y = TopShadeEnd(view) + 0.020f, wide = Width(gap, text) + 0.05f;
     DrawBar({{x - wide, y - 0.016f}, {x + 0.006f, y + 0.016f}}, faster ? paper : shade,
             LeftStraddle | RightStraddle);
     DrawSign(faster ? SignAhead : SignBehind, {x - wide + 0.018f, y}, 0.016f, faster ? red : steel);
@@ -183,7 +183,7 @@ void DrawStunt(const View& view, const RaceReadings::Stunt& stunt, float message
     const std::string points = "+" + std::to_string(stunt.points);
     const Point2 half{std::max(Width(points, heading), Width(stunt.name, label)) / 2 + 0.025f, 0.031f};
     const Point2 at{(view.box.min.x + view.box.max.x) / 2,
-                    std::max(TopEnd(view) + 0.085f, messageEnd + half.y + 0.002f)};
+                    std::max(TopShadeEnd(view) + 0.085f, messageEnd + half.y + 0.002f)};
     DrawBar({at - half, at + half}, shade, LeftStraddle | RightStraddle);
     Print(points, {at.x, at.y - 0.009f}, heading, paper, Middle);
     Print(stunt.name, {at.x, at.y + 0.017f}, label, steel, Middle);
@@ -212,8 +212,8 @@ static void DrawSpeed(const View& view, const RaceReadings& r)
 {
     const Measures& m = Of(view);
     const bool withUnit = view.kind != ViewKind::Quarter, onLeft = !withUnit && !view.onRight;
-    const float gearWide = NumberWidth(1, m.gear), speedWide = NumberWidth(3, m.speed);
-    const float wide = gearWide + gearGap + speedWide + (withUnit ? Width(r.unit, label) + 0.010f : 0);
+    const float gearWidth = NumberWidth(1, m.gear), speedWidth = NumberWidth(3, m.speed);
+    const float wide = gearWidth + gearGap + speedWidth + (withUnit ? Width(r.unit, label) + 0.010f : 0);
     const float x = onLeft ? view.box.min.x + inset : view.box.max.x - inset - wide;
     const float bottom = view.box.max.y - m.bottom, top = bottom - m.gear - 0.012f - m.revs;
     DrawEdgeShade(view, !onLeft, wide + inset + 0.17f, top - 0.012f, view.box.max.y);
@@ -222,10 +222,10 @@ static void DrawSpeed(const View& view, const RaceReadings& r)
     // The gear has a plate of its own, since it isn't a digit of the speed. When it is red, it is time to change up.
     constexpr int topGear = 6;
     const bool isLate = r.revs > 1 - float(highSegments) / revSegments && r.gear < topGear;
-    DrawLeaning({{x - 0.005f, bottom - m.gear - 0.007f}, {x + gearWide + 0.013f, bottom + 0.007f}},
-                isLate ? red : Faded(steel, 0.3f), digitSlope);
+    DrawLeaningBar({{x - 0.005f, bottom - m.gear - 0.007f}, {x + gearWidth + 0.013f, bottom + 0.007f}},
+                   isLate ? red : Faded(steel, 0.3f), digitSlope);
     DrawNumber(r.gear ? std::to_string(r.gear) : "N", {x, bottom - m.gear}, m.gear, paper);
-    const float end = x + gearWide + gearGap + speedWide;
+    const float end = x + gearWidth + gearGap + speedWidth;
     DrawNumber(std::to_string(r.speed), {end, bottom - m.speed}, m.speed, paper, true);
     if (withUnit)
         Print(r.unit, {end + 0.010f, bottom - 0.010f}, label, steel);
@@ -259,9 +259,10 @@ float DrawMessage(const View& view, const RaceMessage& message)
         std::min(std::max(Width(message.line, text), Width(message.head, label)), view.box.Width() - 0.16f);
     const float wide = icon + gap + letters, x = (view.box.min.x + view.box.max.x - wide) / 2;
     const bool floats = IsNarrow(view);
-    const float below = TopEnd(view) + (view.kind == ViewKind::Quarter ? 0.008f : 0.044f); // the sector's gap
+    const float below =
+        TopShadeEnd(view) + (view.kind == ViewKind::Quarter ? 0.008f : 0.044f); // the sector's gap
     const float top = floats ? below : view.box.min.y, high = two ? 0.074f : 0.046f;
-    DrawBar(OverTheEdge({{x - pad, top}, {x + wide + pad, top + high}}), message.urgent ? red : shade,
+    DrawBar(ExtendPastEdges({{x - pad, top}, {x + wide + pad, top + high}}), message.urgent ? red : shade,
             LeftStraddle | RightStraddle);
     const float y = top + high / 2;
     DrawSign(message.sign, {x + icon / 2, y}, icon, message.urgent ? paper : redLit);
@@ -276,10 +277,10 @@ void DrawStartLights(const View& view, Texture* lamp, int lit)
     constexpr int lamps = 5;
     const float size = view.kind == ViewKind::Whole ? 0.064f : 0.044f, pitch = size * 0.90f;
     const float middle = (view.box.min.x + view.box.max.x) / 2, half = pitch * lamps / 2 + 0.012f;
-    const float edge = IsNarrow(view) ? TopEnd(view) + 0.008f : view.box.min.y,
+    const float edge = IsNarrow(view) ? TopShadeEnd(view) + 0.008f : view.box.min.y,
                 top = IsNarrow(view) ? edge : edge + 0.02f;
-    DrawBar(OverTheEdge({{middle - half, edge}, {middle + half, top + size * 1.06f}}), Faded(night, 0.92f),
-            LeftStraddle | RightStraddle);
+    DrawBar(ExtendPastEdges({{middle - half, edge}, {middle + half, top + size * 1.06f}}),
+            Faded(night, 0.92f), LeftStraddle | RightStraddle);
     for (int i = 0; i < lamps; ++i)
     {
         const Point2 corner{middle - pitch * lamps / 2 + float(i) * pitch - (size - pitch) / 2, top};
@@ -348,7 +349,7 @@ static void DrawPlayersOnMap(const std::vector<Point2>& line, const Box2& map,
         const std::string place = std::to_string(rider.place);
         const Point2 half{std::max(halfHeight, Width(place, label) / 2 + 0.005f), halfHeight};
         plates.push_back(FindRoom(FindOnMap(line, rider.along).at, half, map, plates));
-        DrawLeaning(plates.back(), red, digitSlope);
+        DrawLeaningBar(plates.back(), red, digitSlope);
         Print(place, plates.back().min + half, label, paper, Middle);
     }
 }

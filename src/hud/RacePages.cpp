@@ -38,7 +38,7 @@ static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
     return items;
 }
 
-static void End(Sequel next)
+static void End(AfterRace next)
 {
     race->End(next);
     for (const int layer : {2, 4})
@@ -46,11 +46,11 @@ static void End(Sequel next)
 }
 static void Leave()
 {
-    End(Sequel::Menus);
+    End(AfterRace::Menus);
 }
 static void Restart()
 {
-    End(Sequel::SameRace);
+    End(AfterRace::SameRace);
 }
 static void Return()
 {
@@ -58,7 +58,7 @@ static void Return()
 }
 
 /// What nobody else has to agree to. Not every race is recorded.
-static void AddChoicesOfOne(std::vector<Choice>& choices)
+static void AddSoloChoices(std::vector<Choice>& choices)
 {
     choices.push_back({textStartAgain, Restart});
     if (recordedRace.first)
@@ -220,8 +220,8 @@ void ShowWaitingForPlayers(std::function<std::vector<MissingPlayer>()> missing,
 static void WaitForSession()
 {
     // Late joiners miss the show: its bikes are already on the road.
-    const NetPeer* const pacemaker = session->FindPacemaker();
-    if (pacemaker && pacemaker->state > PeerState::BeforeStart)
+    const NetPeer* const timekeeper = session->FindTimekeeper();
+    if (timekeeper && timekeeper->state > PeerState::BeforeStart)
         race->start.request = StartStep::Lights;
     const auto missing = []
     {
@@ -262,9 +262,9 @@ public:
         if (std::exchange(isNew, false) || !bike)
             return;
         profile.EnterRace(bike->data, true);
-        bike->TakeSetup();
+        bike->ApplySetup();
         for (const auto& shown : race->bikes)
-            shown->TakeUnit();
+            shown->ChooseSpeedUnit();
     }
 
     /// The button that has opened it closes it.
@@ -285,7 +285,7 @@ void ShowPauseMenu(int player)
     if (race->isShared) // the others ride on
         choices.push_back({textOtherPlayers, ShowSessionPlayers});
     else
-        AddChoicesOfOne(choices);
+        AddSoloChoices(choices);
     choices.insert(choices.end(), {{textPlayerOptions, [player] { ShowPlayerOptions(player); }},
                                    {textBikeSetup, [] { ShowBikeSetup(); }},
                                    {textLeaveRace, ShowRaceExitScreen}});
@@ -314,8 +314,8 @@ static void ShowResults()
     if (race->start.step < StartStep::AllFinished)
         choices.push_back({textWatchRace, [] { ShowSpectatePanel(); }});
     if (!race->isShared && !isQualifying)
-        AddChoicesOfOne(choices);
-    if (SavingIsOn() && recordedRace.first)
+        AddSoloChoices(choices);
+    if (IsSavingEnabled() && recordedRace.first)
         choices.push_back({textSaveReplay, AskForReplayName});
     GoToScreen((isQualifying ? MakeQualifyingPage : MakeResultsPage)(ItemsOf(choices)),
                [choices](int row)
@@ -380,7 +380,7 @@ static bool HasLostController(const RaceBike& bike)
 {
     const auto isInHand = [](const PCJoystickInput& input)
     { return input.IsConnected() && input.DeviceInHand() == lastUsedDevice; };
-    return !InputInHand(bike).IsConnected() ||
+    return !InputInUse(bike).IsConnected() ||
            (PlaysAlone(bike) && std::ranges::none_of(PlayerInputs, isInHand));
 }
 

@@ -175,7 +175,7 @@ private:
         const float now = margin + (1 - 2 * margin) * ReplayProgressFraction();
         DrawRectangle({{margin, y - 0.003f}, {1 - margin, y + 0.003f}}, Faded(steel, 0.4f));
         DrawRectangle({{margin, y - 0.003f}, {now, y + 0.003f}}, paper);
-        DrawLeaning({{now - 0.004f, y - 0.011f}, {now + 0.004f, y + 0.011f}}, paper, digitSlope);
+        DrawLeaningBar({{now - 0.004f, y - 0.011f}, {now + 0.004f, y + 0.011f}}, paper, digitSlope);
         Print(Running(FormatTimeFormat(std::max(race->clock, 0), 2)), {1 - margin, y - 0.024f}, label, steel,
               Right);
     }

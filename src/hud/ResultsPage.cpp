@@ -190,7 +190,7 @@ private:
     /// Each lap, and what was lost on the best of them.
     void DrawLaps()
     {
-        constexpr size_t mostLaps = 5;
+        constexpr size_t maxLaps = 5;
         const RaceBike* const own = FindOwnBike();
         if (!own || lapsRidden[size_t(own->data.LocalPlayer())].empty())
             return;
@@ -200,7 +200,7 @@ private:
         DrawPanel({{x - 0.02f, top + 0.01f}, {1, top + 0.232f}}, 0.8f, true);
         Print(LookupText(textLapTimes), {x, top + 0.034f}, text, paper, Left, end - x);
         // A long race shows its last laps.
-        const size_t first = laps.size() - std::min(laps.size(), mostLaps);
+        const size_t first = laps.size() - std::min(laps.size(), maxLaps);
         for (size_t i = first; i < laps.size(); ++i)
         {
             const float y = top + 0.072f + float(i - first) * 0.032f;

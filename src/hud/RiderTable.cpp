@@ -66,5 +66,5 @@ int CountPlaces(const Race& race)
 
 bool IsPlayedHere(const RaceBike& bike)
 {
-    return bike.IsHere() && bike.data.LocalPlayer() >= 0;
+    return bike.IsLocalPlayer() && bike.data.LocalPlayer() >= 0;
 }

@@ -246,7 +246,7 @@ void ControlMap::Bind(Action action, int control)
 
 // All maps
 
-std::string MapUserName(int player, bool drag)
+std::string ControlMapUser(int player, bool drag)
 {
     return FormatText(drag ? "PLAYER %d DRAGSTER" : "PLAYER %d", player + 1);
 }

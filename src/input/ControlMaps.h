@@ -81,7 +81,7 @@ private:
 };
 
 /// "PLAYER 1" for player 0, or "PLAYER 1 DRAGSTER".
-std::string MapUserName(int player, bool drag = false);
+std::string ControlMapUser(int player, bool drag = false);
 
 class ControlMaps
 {

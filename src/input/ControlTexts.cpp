@@ -54,7 +54,7 @@ static std::string PlainName(DeviceKind kind, int control)
 {
     const std::string name = ControlName(kind, control);
     if (kind == DeviceKind::Keyboard && name.size() == 1)
-        if (const std::string printed = PrintedOnKey(control); !printed.empty())
+        if (const std::string printed = KeyLabel(control); !printed.empty())
             return printed;
     return name;
 }

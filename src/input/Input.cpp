@@ -19,11 +19,11 @@ void Input::Clear()
 /// Worn sticks and triggers don't come to rest where they should.
 static bool IsHeld(const RiderInput& r)
 {
-    constexpr int worn = 31;
+    constexpr int deadZone = 31;
     const std::initializer_list<int> positions = {
         r.steer, r.rider, r.throttle, r.brake, r.frontBrake, r.backBrake, r.analogue4, r.stick2X, r.stick2Y};
     return r.buttons ||
-           std::ranges::any_of(positions, [](int position) { return std::abs(position) > worn; });
+           std::ranges::any_of(positions, [](int position) { return std::abs(position) > deadZone; });
 }
 
 void Input::UpdateEdges(bool deriveAxes)

@@ -32,7 +32,7 @@ void PCJoystickInput::AddDevice(const platform::DeviceId& id)
 {
     if (IsTaken(id))
         return;
-    devices.emplace_back(id, controlMaps.Get(MapUserName(player, drag), id));
+    devices.emplace_back(id, controlMaps.Get(ControlMapUser(player, drag), id));
 }
 
 void PCJoystickInput::ForgetLostDevices()
@@ -110,7 +110,7 @@ void PCJoystickInput::SetMappingMode(bool newDrag)
         return;
     drag = newDrag;
     for (HardwareDevice& device : devices)
-        device.map = controlMaps.Get(MapUserName(player, drag), device.id);
+        device.map = controlMaps.Get(ControlMapUser(player, drag), device.id);
 }
 
 /// Who gets the next pad: friends plug theirs in and ride.
@@ -127,7 +127,7 @@ static PCJoystickInput& FindOwnerForPad()
 }
 
 /// Those that the settings give to nobody.
-static void GiveFreePads()
+static void AssignFreePads()
 {
     for (const platform::DeviceInfo& device : platform::AttachedDevices())
         if (platform::KindOf(device.id) == platform::DeviceKind::Pad && !IsTaken(device.id))
@@ -162,7 +162,7 @@ void PollInput()
     }
     constexpr int second = 60;
     if (pollCount++ % second == 0)
-        GiveFreePads();
+        AssignFreePads();
 }
 
 PCJoystickInput& LastUsedInput()

@@ -88,13 +88,13 @@ int ComputeAdapterClass(const platform::GraphicsAdapter& adapter, const MachineS
     if (points <= 15)
         return points;
 
-    constexpr uint32_t cautiousVendor = 0x1002; // whose first cards with 2.0 shaders were slow
+    constexpr uint32_t slowCardVendor = 0x1002; // whose first cards with 2.0 shaders were slow
     const std::initializer_list<const char*> slowCards = {"9500", "9550", "9600"};
     const bool isSlow =
         std::any_of(slowCards.begin(), slowCards.end(),
                     [&](const char* name) { return adapter.description.find(name) != std::string::npos; });
     const bool isBest = adapter.pixelShader.major > 2 ||
-                        (adapter.pixelShader.major == 2 && adapter.vendorId == cautiousVendor && !isSlow);
+                        (adapter.pixelShader.major == 2 && adapter.vendorId == slowCardVendor && !isSlow);
     return isBest ? 42 : std::min(points, 41);
 }
 

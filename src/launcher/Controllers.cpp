@@ -28,14 +28,14 @@ static std::string EncounteredKey(const DeviceId& id)
                       uint32_t(id[3]));
 }
 
-constexpr int mostControllers = 4;
+constexpr int maxControllers = 4;
 
 static std::vector<DeviceId> ReadDevicesOf(int player, const SettingsList& settings)
 {
     const int count = settings.GetSettingInt(CountKey(player), -1);
     if (count < 0)
         return player == 0 ? std::vector{KeyboardId} : std::vector<DeviceId>();
-    std::vector<DeviceId> devices(std::min(count, mostControllers));
+    std::vector<DeviceId> devices(std::min(count, maxControllers));
     for (size_t c = 0; c < devices.size(); ++c)
         for (int n = 0; n < 4; ++n)
             devices[c][n] = settings.GetSettingInt(PortionKey(player, int(c), n), 0);
@@ -65,7 +65,7 @@ void StoreAssignment(const std::vector<AssignedDevice>& devices, SettingsList& s
     {
         int count = 0;
         for (const AssignedDevice& device : devices)
-            if (device.player == player && count < mostControllers)
+            if (device.player == player && count < maxControllers)
             {
                 for (int n = 0; n < 4; ++n)
                     settings.SetSettingInt(PortionKey(player, count, n), device.info.id[n]);
@@ -81,7 +81,7 @@ bool HasDangerousKeys(const std::vector<AssignedDevice>& devices, const ControlM
     {
         if (device.info.id != KeyboardId || device.player == Nobody)
             continue;
-        const ControlMap map = maps.Get(MapUserName(device.player), KeyboardId);
+        const ControlMap map = maps.Get(ControlMapUser(device.player), KeyboardId);
         for (const DeviceAction& a : ActionsOf(DeviceKind::Keyboard))
             for (const int key :
                  {KeyTab, KeyLeftCtrl, KeyLeftAlt, KeyF4, KeypadPoint, KeyRightCtrl, KeyRightAlt, KeyDelete})

@@ -42,7 +42,7 @@ private:
 };
 }
 
-constexpr double lookEvery = 1.0 / 60; // seconds
+constexpr double lookInterval = 1.0 / 60; // seconds
 
 /// Pads and joysticks report changes through the platform's event queue.
 static void FollowDevices()
@@ -64,7 +64,7 @@ PressDialog::PressDialog(const DeviceId& device, Action action)
     ReadDevice(device, before); // presses from before don't count
     ReadDevice(device, before);
     Fl::get_mouse(mouseX, mouseY);
-    Fl::add_timeout(lookEvery, Look, this);
+    Fl::add_timeout(lookInterval, Look, this);
 }
 
 void PressDialog::Take(int newControl)
@@ -84,7 +84,7 @@ void PressDialog::Look(void* self)
         dialog.Take(FindMovedControl(kind, dialog.action, dialog.before, now));
     if (kind == DeviceKind::Mouse)
         dialog.LookForMouse();
-    Fl::repeat_timeout(lookEvery, Look, self);
+    Fl::repeat_timeout(lookInterval, Look, self);
 }
 
 /// The mouse counts even when it moves outside the dialog.
@@ -137,7 +137,7 @@ private:
 };
 }
 
-constexpr size_t mostActions = 21; ///< of a pad
+constexpr size_t maxActions = 21; ///< of a pad
 constexpr int width = 1000, devicesWidth = 300, deviceHeight = 74;
 constexpr int actionsLeft = devicesWidth + 2 * Dialog::margin,
               actionsWidth = width - actionsLeft - Dialog::margin;
@@ -159,7 +159,7 @@ static std::string NameOf(DeviceKind kind, int control)
         return name;
     for (unsigned code = 1; code <= lastScanCode; ++code)
         if (KeyOfScanCode(code) == control)
-            if (const std::string printed = PrintedOnKey(code); !printed.empty())
+            if (const std::string printed = KeyLabel(code); !printed.empty())
                 return printed;
     return name;
 }
@@ -180,7 +180,7 @@ ControllersDialog::ControllersDialog(std::vector<AssignedDevice>& devices, Contr
                        [this]
                        {
                            const DeviceId& id = Selected().info.id;
-                           this->maps.Set(MapUserName(Selected().player), id, ControlMap(KindOf(id)));
+                           this->maps.Set(ControlMapUser(Selected().player), id, ControlMap(KindOf(id)));
                        });
     AddOkAndCancel();
     OnRefresh([this] { ShowActions(); });
@@ -219,9 +219,9 @@ void ControllersDialog::AddDevices()
 /// Two columns of rows, as many as the selected device needs.
 void ControllersDialog::AddActions()
 {
-    constexpr int lines = (mostActions + 1) / 2, line = 38, half = actionsWidth / 2;
+    constexpr int lines = (maxActions + 1) / 2, line = 38, half = actionsWidth / 2;
     hint = &AddLabel({actionsLeft, titleHeight, actionsWidth, 30}, "");
-    for (size_t i = 0; i < mostActions; ++i)
+    for (size_t i = 0; i < maxActions; ++i)
     {
         const int x = actionsLeft + int(i) / lines * half, y = titleHeight + 34 + int(i) % lines * line;
         rows.push_back(&AddButton({x, y, half, line - 6}, "", [this, i] { Change(i); }));
@@ -253,14 +253,14 @@ ControlMap ControllersDialog::Map() const
 {
     const DeviceId& id = Selected().info.id;
     return Selected().player == Nobody ? ControlMap(KindOf(id))
-                                       : maps.Get(MapUserName(Selected().player), id);
+                                       : maps.Get(ControlMapUser(Selected().player), id);
 }
 
 void ControllersDialog::Bind(Action action, int control)
 {
     ControlMap map = Map();
     map.Bind(action, control);
-    maps.Set(MapUserName(Selected().player), Selected().info.id, map);
+    maps.Set(ControlMapUser(Selected().player), Selected().info.id, map);
 }
 
 void ControllersDialog::Change(size_t row)

@@ -95,6 +95,6 @@ bool ChooseDetail(LauncherSettings& settings)
     DetailDialog dialog(settings);
     const bool accepted = dialog.Run();
     if (accepted)
-        dialog.AskForWhatHolds();
+        dialog.AdoptShownValues();
     return accepted;
 }

@@ -29,7 +29,7 @@ int RunLauncher()
         return 0;
     OpenSettings(launcher, FindGameFolder(platform::ProgramFolder()));
     SelectLanguage(launcher.settings);
-    OpenLook(launcher.folder);
+    SetUpAppearance(launcher.folder);
     RunMainDialog(launcher);
     return 0;
 }

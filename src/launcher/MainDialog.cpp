@@ -39,7 +39,7 @@ MainDialog::MainDialog(Launcher& launcher)
     : Dialog(width, pictureHeight + buttonsHeight, ""), launcher(launcher)
 {
     AddPicture();
-    const std::function<void()> deeds[] = {
+    const std::function<void()> actions[] = {
         [this] { Play(); },
         [this] { ConfigureGame(this->launcher.settings); },
         [this] { ConfigureControllers(this->launcher.settings); },
@@ -47,8 +47,9 @@ MainDialog::MainDialog(Launcher& launcher)
     };
     constexpr int gap = 12, buttonWidth = (width - 2 * gap) / 4;
     for (int i = 0; i < 4; ++i)
-        buttons[i] = &AddButton(
-            {gap + i * buttonWidth, pictureHeight + gap, buttonWidth, buttonsHeight - 2 * gap}, "", deeds[i]);
+        buttons[i] =
+            &AddButton({gap + i * buttonWidth, pictureHeight + gap, buttonWidth, buttonsHeight - 2 * gap}, "",
+                       actions[i]);
     buttons[0]->ground = colours::redDusk;
     pageButton = &AddButton({width - 196, 12, 184, 30}, "", [this] { OpenPublisherPage(); });
     pageButton->picture = picture.get();
@@ -96,7 +97,7 @@ void MainDialog::AddLanguages()
 
 void MainDialog::SetCaptions()
 {
-    ChooseLetters(SelectLanguage(launcher.settings));
+    ChooseFonts(SelectLanguage(launcher.settings));
     const Text captions[] = {Text::PlayGame, Text::ConfigureGame, Text::ConfigureControllers, Text::Quit};
     for (int i = 0; i < 4; ++i)
         buttons[i]->text = LauncherText(captions[i]);

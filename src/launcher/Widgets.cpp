@@ -52,7 +52,7 @@ static std::string JapaneseFamily()
     return name;
 }
 
-void ChooseLetters(int language)
+void ChooseFonts(int language)
 {
     constexpr int japanese = 17;
     static std::string plain, bold; // the toolkit keeps pointers
@@ -64,8 +64,8 @@ void ChooseLetters(int language)
     const std::string family = wanted ? JapaneseFamily() : "Saira Thin"; // it has all weights
     plain = " " + family;
     bold = "B" + family;
-    Fl::set_font(plainLetters, plain.c_str());
-    Fl::set_font(boldLetters, bold.c_str());
+    Fl::set_font(plainFont, plain.c_str());
+    Fl::set_font(boldFont, bold.c_str());
 }
 
 /// The toolkit's last word; its reason is always the display.
@@ -75,7 +75,7 @@ static void EndWithoutDisplay(const char*, ...)
     std::exit(1);
 }
 
-void OpenLook(const std::string& folder)
+void SetUpAppearance(const std::string& folder)
 {
     Fl::fatal = EndWithoutDisplay;
     fl_open_display();
@@ -83,7 +83,7 @@ void OpenLook(const std::string& folder)
 
     FcConfigAppFontAddFile(
         nullptr, reinterpret_cast<const FcChar8*>((folder + "pcdata/launcher/saira.woff2").c_str()));
-    ChooseLetters(0);
+    ChooseFonts(0);
     Fl::set_color(colours::night, 6, 8, 13);
     Fl::set_color(colours::dusk, 24, 28, 38);
     Fl::set_color(colours::edge, 52, 60, 76);
@@ -92,7 +92,7 @@ void OpenLook(const std::string& folder)
     Fl::set_color(colours::paper, 244, 241, 234);
     Fl::set_color(colours::red, 240, 48, 28);
     Fl::set_color(colours::faint, 88, 97, 112);
-    Fl::set_color(colours::redInLists, 252, 52, 30);
+    Fl::set_color(colours::selectionRed, 252, 52, 30);
     Fl::set_color(colours::redDusk, 163, 20, 10);
     Fl::set_boxtype(FL_UP_BOX, DrawFrame, 1, 1, 2, 2); // around open lists
 
@@ -102,7 +102,7 @@ void OpenLook(const std::string& folder)
         Fl_Window::default_icon(&icon);
 }
 
-std::string PrintedOnKey(unsigned scanCode)
+std::string KeyLabel(unsigned scanCode)
 {
     const KeySym symbol = XkbKeycodeToKeysym(fl_display, KeyCode(scanCode + firstKeyCode), 0, 0);
     if (symbol <= ' ' || symbol > 0xFF) // these are characters of Latin-1
@@ -136,7 +136,7 @@ static void DrawSlab(int x, int y, int width, int height, Fl_Color colour, Fl_Im
 }
 
 static void Print(const std::string& text, int x, int y, int width, int height, Fl_Color colour,
-                  Fl_Align align, Fl_Font font = plainLetters, int size = 16)
+                  Fl_Align align, Fl_Font font = plainFont, int size = 16)
 {
     fl_font(font, Scaled(size));
     fl_color(colour);
@@ -170,10 +170,10 @@ void PushButton::draw()
              picture);
     const Fl_Color colour = !active_r() ? colours::faint : isChosen ? colours::paper : colours::quiet;
     if (value.empty())
-        return Print(text, x(), y(), w(), h(), colour, FL_ALIGN_CENTER, boldLetters);
+        return Print(text, x(), y(), w(), h(), colour, FL_ALIGN_CENTER, boldFont);
     const int gap = Scaled(16);
     Print(text, x() + gap, y(), w() - 2 * gap, h(), colour, FL_ALIGN_LEFT);
-    Print(value, x() + gap, y(), w() - 2 * gap, h(), colour, FL_ALIGN_RIGHT, boldLetters);
+    Print(value, x() + gap, y(), w() - 2 * gap, h(), colour, FL_ALIGN_RIGHT, boldFont);
 }
 
 static bool IsEnter()
@@ -249,9 +249,9 @@ void Slider::draw()
 DropDown::DropDown(const Place& p) : Fl_Choice(Scaled(p.x), Scaled(p.y), Scaled(p.width), Scaled(p.height))
 {
     box(FL_UP_BOX);
-    color(colours::night, colours::redInLists);
+    color(colours::night, colours::selectionRed);
     textcolor(colours::quiet);
-    textfont(plainLetters);
+    textfont(plainFont);
     textsize(Scaled(16));
     Prepare(*this);
 }
@@ -340,7 +340,7 @@ void Dialog::Refresh()
     redraw();
 }
 
-void Dialog::AskForWhatHolds()
+void Dialog::AdoptShownValues()
 {
     for (Wish* const wish : wishes)
         *wish = wish->value;
@@ -355,7 +355,7 @@ void Dialog::draw()
     fl_color(colours::edge);
     fl_rect(0, 0, w(), h());
     DrawSlab(0, Scaled(20), Scaled(18), Scaled(20), colours::red);
-    Print(title, Scaled(margin), 0, w(), Scaled(titleHeight), colours::paper, FL_ALIGN_LEFT, boldLetters, 24);
+    Print(title, Scaled(margin), 0, w(), Scaled(titleHeight), colours::paper, FL_ALIGN_LEFT, boldFont, 24);
 }
 
 int Dialog::handle(int event)
@@ -373,7 +373,7 @@ Fl_Widget& Dialog::AddLabel(const Place& p, const std::string& text, Fl_Align al
     auto* const label = new Fl_Box(Scaled(p.x), Scaled(p.y), Scaled(p.width), Scaled(p.height));
     label->copy_label(text.c_str());
     label->align(align | FL_ALIGN_INSIDE | FL_ALIGN_WRAP);
-    label->labelfont(plainLetters);
+    label->labelfont(plainFont);
     label->labelsize(Scaled(16));
     label->labelcolor(colours::quiet);
     return *label;

@@ -26,24 +26,24 @@ int Scaled(int units);
 
 /// Takes letters, icon and colours; `folder` is the game's, with a '/' at its end. Without a display it says so and ends
 /// the program.
-void OpenLook(const std::string& folder);
+void SetUpAppearance(const std::string& folder);
 /// The game's font has no Japanese letters.
-void ChooseLetters(int language);
+void ChooseFonts(int language);
 
 /// The display counts keys from here.
 constexpr unsigned firstKeyCode = 8;
 /// What the player's keyboard has on the key with a scan code; empty when that is no character.
-std::string PrintedOnKey(unsigned scanCode);
+std::string KeyLabel(unsigned scanCode);
 
 namespace colours
 {
 constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, steel = night + 3,
                    quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
 /// Letters and background stand out enough from this red; otherwise lists would show white instead of it.
-constexpr Fl_Color redInLists = night + 8;
+constexpr Fl_Color selectionRed = night + 8;
 constexpr Fl_Color redDusk = night + 9; ///< what most players came for
 }
-constexpr Fl_Font plainLetters = FL_FREE_FONT, boldLetters = FL_FREE_FONT + 1;
+constexpr Fl_Font plainFont = FL_FREE_FONT, boldFont = FL_FREE_FONT + 1;
 
 // Controls. `used` is called when a player has changed or pressed them.
 
@@ -108,7 +108,7 @@ public:
     void Close(bool accept);
     void Refresh();
     /// From now on the player wants what ticks and sliders show, even where that was only what was possible.
-    void AskForWhatHolds();
+    void AdoptShownValues();
 
     Fl_Widget& AddLabel(const Place& place, const std::string& text, Fl_Align align = FL_ALIGN_LEFT);
     PushButton& AddButton(const Place& place, const std::string& text, std::function<void()> pressed);

@@ -11,7 +11,7 @@ bool DatagramBuilder::IsFullFor(size_t messageSize) const
 {
     if (IsEmpty())
         return false;
-    return lengthCount * 2 + 2 + packet.size + messageSize > longestDatagram || lengthCount >= mostLengths;
+    return lengthCount * 2 + 2 + packet.size + messageSize > longestDatagram || lengthCount >= maxLengths;
 }
 
 void DatagramBuilder::Add(std::span<const uint8_t> message)

@@ -26,11 +26,11 @@ public:
     void Clear();
 
 private:
-    static constexpr size_t mostLengths = 8;
+    static constexpr size_t maxLengths = 8;
 
     SizedOutputPacket<longestDatagram> packet;
     size_t lastMessage = 0; ///< where it begins
-    std::array<uint16_t, mostLengths> lengths{};
+    std::array<uint16_t, maxLengths> lengths{};
     size_t lengthCount = 0;
 };
 

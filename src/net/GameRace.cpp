@@ -77,7 +77,7 @@ static void BeginLate(RaceBike& bike)
     bike.Reset(true);
     bike.computer = computer;
     PlaceBikeOnGrid(bike);
-    bike.times.LeaveOut(std::max(race->clock, 0));
+    bike.times.AddMissedTicks(std::max(race->clock, 0));
     // His machine no longer knows which parts of the track he had won: they go to the next best.
     race->track.ClearSplitBests();
     for (const auto& other : race->bikes)
@@ -106,7 +106,7 @@ void GameRace::SetDriver(int rider, Driver driver, bool hasLeft)
     if (bike->entry.IsComputer() && driver == Driver::PlayerElsewhere)
         BeginLate(*bike);
     bike->entry.rider = kind.rider;
-    bike->data.type.SetAllowed(kind.type);
+    bike->data.type.SetValidated(kind.type);
 }
 
 // Where bikes are
@@ -173,7 +173,7 @@ static void TakeDirection(GPBike& body)
 }
 
 /// The orientation after a small turn.
-static Quaternion TurnOn(const Quaternion& from, const Vector3& turn)
+static Quaternion TurnedBy(const Quaternion& from, const Vector3& turn)
 {
     const Quaternion change = MultiplyQuaternions({turn.x / 2, turn.y / 2, turn.z / 2, 0}, from);
     Quaternion to{from.x + change.x, from.y + change.y, from.z + change.z, from.w + change.w};
@@ -217,12 +217,12 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
         GuessLap(*bike, leaderBefore);
     bike->isAway = report.isAway;
     body.SetMomenta(report.linearMomentum + report.momentumChange * (ticks / 60), report.angularMomentum);
-    body.SetPose(body.position, TurnOn(report.orientation, body.angularVelocity * (ticks / 60)));
+    body.SetPose(body.position, TurnedBy(report.orientation, body.angularVelocity * (ticks / 60)));
     if (Vec3Length(body.position - before) > elsewhere)
         bike->physics->skin.Setup(body.position, body.rotation);
     TakeControls(*bike, report);
     if (report.crashed && !body.crashed)
-        body.StartCrash(CrashKind::Told);
+        body.StartCrash(CrashKind::Reported);
     else if (!report.crashed)
     {
         body.crashed = false;
@@ -308,7 +308,7 @@ int32_t GameRace::Result(int rider) const
     if (scoring == Scoring::Stunt)
         return bike->stunts.total;
     // Whoever takes over the bike of a player who has left has seen it finish a little sooner or later.
-    return int32_t(FinishWord(*bike));
+    return int32_t(PackFinish(*bike));
 }
 
 void GameRace::TakeResult(int rider, int32_t result)

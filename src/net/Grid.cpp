@@ -56,7 +56,7 @@ void Grid::OrderRiders(const std::vector<NetRider>& last)
 
 static void AddComputerRiders(SessionData& session)
 {
-    const int places = std::min(session.CountPlayers() + session.CountFreePlaces(), mostRiders);
+    const int places = std::min(session.CountPlayers() + session.CountFreePlaces(), maxRiders);
     for (const BuiltInRiderData* const data : ListRidersOfClass(session.championship))
     {
         const auto isRidden = [&](const NetRider& rider) { return rider.choice.rider == data->index; };
@@ -101,7 +101,7 @@ void Grid::Fill()
 
 void Grid::AssignDrivers(bool forced)
 {
-    constexpr int mostLoad = 42;
+    constexpr int maxLoad = 42;
     if (forced)
         driversPending = true;
     else if (driversPending)
@@ -130,7 +130,7 @@ void Grid::AssignDrivers(bool forced)
     }
     const auto find = [&](uint16_t id) { return std::ranges::find(candidates, id & ~3, &Candidate::id); };
 
-    std::vector<NetRider*> needy;
+    std::vector<NetRider*> driverless;
     for (NetRider& rider : session.riders)
         if (rider.player != 0 && find(rider.player) != candidates.end())
             rider.driver = rider.player;
@@ -138,13 +138,13 @@ void Grid::AssignDrivers(bool forced)
                  !forced && rider.driver && driver != candidates.end())
             ++driver->load;
         else if (!forced || rider.isComputer)
-            needy.push_back(&rider);
-    for (NetRider* const rider : needy)
+            driverless.push_back(&rider);
+    for (NetRider* const rider : driverless)
     {
         const auto idlest = std::ranges::min_element(candidates, {}, &Candidate::load);
         if (isQualifying)
             rider->driver = 0;
-        else if (idlest != candidates.end() && idlest->load < mostLoad)
+        else if (idlest != candidates.end() && idlest->load < maxLoad)
         {
             rider->driver = idlest->id;
             ++idlest->load;

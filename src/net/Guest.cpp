@@ -88,7 +88,7 @@ private:
     void TakeAccept(InputPacket& message)
     {
         const auto id = message.Get<uint16_t>();
-        const auto colours = message.Get<std::array<uint8_t, mostPeerPlayers>>();
+        const auto colours = message.Get<std::array<uint8_t, maxPeerPlayers>>();
         const NetAddress seen = ReadNetAddress(message);
         if (message.IsShort() || id == 0 || id & 3 || here.state != PeerState::None)
             return;
@@ -142,7 +142,7 @@ private:
     void TakeState(InputPacket& message)
     {
         const auto sum = message.Get<uint32_t>();
-        std::array<uint32_t, mostPeerPlayers> known{};
+        std::array<uint32_t, maxPeerPlayers> known{};
         for (int i = 0; i < here.playerCount; ++i)
             known[size_t(i)] = message.Get<uint32_t>();
         if (message.IsShort())
@@ -196,7 +196,7 @@ private:
     }
 
     NetPeer &here = *session.here, &host = *session.host;
-    std::array<SizedOutputPacket<768>, mostPeerPlayers> choices;
+    std::array<SizedOutputPacket<768>, maxPeerPlayers> choices;
 };
 
 std::unique_ptr<SessionSide> MakeGuest(const SessionParts& parts)

@@ -100,7 +100,7 @@ private:
         const int wanted = message.Get<uint8_t>();
         const bool isKnown = peer.playerCount > 0;
         if (message.IsShort() || kind != wantsToPlay || version != protocolVersion || players < 1 ||
-            players > mostPeerPlayers || (isKnown && players != peer.playerCount))
+            players > maxPeerPlayers || (isKnown && players != peer.playerCount))
         {
             peer.state = PeerState::Gone;
             return;
@@ -160,7 +160,7 @@ private:
         const bool maySend = traffic.MaySend(peer);
         if (maySend && peer.sinceMessage > 7)
             SendWantedPeer(peer);
-        settings.SendLacking(peer, maySend);
+        settings.SendMissing(peer, maySend);
         if (maySend && peer.sinceStatus > 60)
             SendState(peer);
         return true;

@@ -14,7 +14,7 @@ constexpr size_t replySize = 768;
 constexpr size_t nameSize = 50;
 constexpr uint8_t replyVersion = 1;
 
-void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type)
+void SendBareMessage(Wire& wire, const platform::UdpAddress& to, uint8_t type)
 {
     const uint8_t datagram[] = {0, 0, type};
     wire.Send(to, datagram);
@@ -26,14 +26,14 @@ void RefuseAll(Wire& wire)
                     [&](auto datagram, const auto& from)
                     {
                         if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway)
-                            SayAlone(wire, from, GoAway);
+                            SendBareMessage(wire, from, GoAway);
                     });
 }
 
 // Finding
 
 /// Whoever calls for games has no number; hosts know the call by its type.
-static std::array<uint8_t, 3> MakeCall(uint8_t type)
+static std::array<uint8_t, 3> MakeSearchMessage(uint8_t type)
 {
     return {1, 0, type};
 }
@@ -57,7 +57,7 @@ void LanSearch::Poll(Wire& wire)
                                 Read(datagram, from);
                         });
     if (pollsLeft % 15 == 0)
-        wire.Broadcast(MakeCall(Find));
+        wire.Broadcast(MakeSearchMessage(Find));
     if (--pollsLeft == 0 && !hasAnswers)
         found.clear();
 }
@@ -94,7 +94,7 @@ void LanSearch::Read(std::span<const uint8_t> datagram, const platform::UdpAddre
         found.clear();
     hasAnswers = true;
     const auto isSame = [&](const FoundSession& other) { return other.ip == from.ip; };
-    if (found.size() < mostFound && std::ranges::none_of(found, isSame))
+    if (found.size() < maxFound && std::ranges::none_of(found, isSame))
         found.push_back(session);
 }
 
@@ -128,7 +128,7 @@ void LanQuestion::Poll(Wire& wire)
     if (!IsRunning())
         return;
     if (pollsLeft % 60 == 0)
-        wire.Send(target, MakeCall(Query));
+        wire.Send(target, MakeSearchMessage(Query));
     --pollsLeft;
     wire.ReceiveAll(Line::Game,
                     [&](auto datagram, const auto& from)

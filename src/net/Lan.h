@@ -22,7 +22,7 @@ struct FoundSession
 class LanSearch
 {
 public:
-    static constexpr size_t mostFound = 25;
+    static constexpr size_t maxFound = 25;
 
     /// One second. What was found before stays until there is something new.
     void Begin();
@@ -61,6 +61,6 @@ private:
 void AnswerFind(const SessionData& session, Wire& wire, const platform::UdpAddress& from);
 void AnswerQuery(const SessionData& session, Wire& wire, const platform::UdpAddress& from);
 /// Sends a message of one byte that belongs to no session.
-void SayAlone(Wire& wire, const platform::UdpAddress& to, uint8_t type);
+void SendBareMessage(Wire& wire, const platform::UdpAddress& to, uint8_t type);
 /// A machine without a session says so to whoever thinks that it has one.
 void RefuseAll(Wire& wire);

@@ -70,7 +70,7 @@ void LeaveSession()
     current.reset();
 }
 
-bool LeaveSessionFor(std::function<void()> left)
+bool LeaveSessionThen(std::function<void()> left)
 {
     if (!session)
         return false;
@@ -120,7 +120,8 @@ void UpdateNetwork(PeerState here)
 
 void CountLostSteps(int count)
 {
-    if (!session || !session->race || session->FindPacemaker() != session->here || session->peers.size() <= 1)
+    if (!session || !session->race || session->FindTimekeeper() != session->here ||
+        session->peers.size() <= 1)
         return;
     const int now = race->clock + count;
     race->clock = race->clock < 0 ? std::min(now, -1) : now; // nobody misses the start signal

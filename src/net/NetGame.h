@@ -14,7 +14,7 @@ void HostSession(Session::Kind kind, int championship);
 void JoinSession(const platform::UdpAddress& host, int championship);
 void LeaveSession();
 /// For whoever must wait for it; false when there is none.
-bool LeaveSessionFor(std::function<void()> left);
+bool LeaveSessionThen(std::function<void()> left);
 
 /// Once a step, in every mode; 10 times a second while the window rests or something loads.
 void UpdateNetwork(PeerState here);

@@ -139,7 +139,7 @@ Colour GetChatColour(int colour)
     return colours[std::clamp(colour, 0, chatColourCount - 1)];
 }
 
-std::string CleanText(std::string_view text, size_t mostBytes)
+std::string CleanText(std::string_view text, size_t maxBytes)
 {
     const std::string whole(text.substr(0, text.find('\0')));
     std::string clean;
@@ -151,5 +151,5 @@ std::string CleanText(std::string_view text, size_t mostBytes)
         char encoded[8];
         clean.append(encoded, size_t(Utf8Encode(isControl || isIcon ? ' ' : code, encoded)));
     }
-    return std::string(CutText(clean, mostBytes));
+    return std::string(TruncateText(clean, maxBytes));
 }

@@ -29,7 +29,7 @@ struct NetRiderChoice
 /// What the player has chosen for a class. The texts on a rider of the player's own are not sent.
 NetRiderChoice BuildRiderChoice(PlayerProfile& profile, int championship);
 
-constexpr int mostPeerPlayers = 4;
+constexpr int maxPeerPlayers = 4;
 
 /// A player of this machine.
 struct LocalPlayer
@@ -71,4 +71,4 @@ Colour GetChatColour(int colour);
 constexpr int chatColourCount = 20;
 
 /// Text out of a packet: its end is found, and control characters and key icons become blanks.
-std::string CleanText(std::string_view text, size_t mostBytes);
+std::string CleanText(std::string_view text, size_t maxBytes);

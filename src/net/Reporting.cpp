@@ -36,7 +36,7 @@ enum Key
     HostPort,
     MapName,
     PlayerCount = 8,
-    MostPlayers = 10,
+    MaxPlayers = 10,
     PlayerName = 21,
     PlayerScore
 };
@@ -133,7 +133,7 @@ void Reporter::Send(const platform::UdpAddress& to, const std::string& bytes) co
     wire.Send(to, {reinterpret_cast<const uint8_t*>(bytes.data()), std::min(bytes.size(), longestReply)});
 }
 
-std::string Reporter::Head(uint8_t type) const
+std::string Reporter::MakeHeader(uint8_t type) const
 {
     return char(type) + instance;
 }
@@ -151,7 +151,7 @@ static std::string WriteIp(uint32_t ip)
 
 void Reporter::SendHeartbeat(Change change)
 {
-    std::string beat = Head(Heartbeat);
+    std::string beat = MakeHeader(Heartbeat);
     const auto add = [&](const std::string& name, const std::string& value)
     {
         AddValue(beat, name);
@@ -169,7 +169,7 @@ void Reporter::SendHeartbeat(Change change)
         for (const List list : {List::Server, List::Players, List::Teams})
             WriteValues(beat, list, {}, true);
     Send(master, beat);
-    lastHeartbeat = lastSign = now;
+    lastHeartbeat = lastKeepAlive = now;
     hasReported = true;
 }
 
@@ -201,10 +201,10 @@ void Reporter::Poll(uint32_t milliseconds)
         attempts = 0;
         problem = "No challenge value was received from the master server.";
     }
-    if (now - lastSign > silence)
+    if (now - lastKeepAlive > silence)
     {
-        Send(master, Head(KeepAlive));
-        lastSign = now;
+        Send(master, MakeHeader(KeepAlive));
+        lastKeepAlive = now;
     }
 }
 
@@ -219,7 +219,7 @@ std::string Reporter::Describe() const
 std::vector<int> Reporter::KeysOf(List list) const
 {
     if (list == List::Server)
-        return {HostName, GameVersion, HostPort, MapName, GameName, PlayerCount, MostPlayers};
+        return {HostName, GameVersion, HostPort, MapName, GameName, PlayerCount, MaxPlayers};
     return list == List::Players ? std::vector<int>{PlayerName, PlayerScore} : std::vector<int>();
 }
 
@@ -264,7 +264,7 @@ std::string Reporter::ValueOf(List list, int key, size_t index) const
         return tracks[size_t(std::max(session->options.CurrentRace().track, 0))].name.Text();
     case PlayerCount:
         return std::to_string(session->CountPlayers());
-    case MostPlayers:
+    case MaxPlayers:
         return std::to_string(session->CountPlayers() + session->CountFreePlaces());
     default:
         return {};

@@ -38,7 +38,7 @@ private:
     };
     void SendHeartbeat(Change change);
     void Send(const platform::UdpAddress& to, const std::string& bytes) const;
-    std::string Head(uint8_t type) const;
+    std::string MakeHeader(uint8_t type) const;
     std::string Describe() const;
 
     enum class List
@@ -55,10 +55,10 @@ private:
 
     Wire& wire;
     const Session* session = nullptr;
-    platform::UdpAddress master;                       ///< without an address nobody is told
-    std::string instance;                              ///< four bytes that tell this start from others
-    std::string described;                             ///< as the last heartbeat said
-    uint32_t now = 0, lastHeartbeat = 0, lastSign = 0; ///< milliseconds
+    platform::UdpAddress master;                            ///< without an address nobody is told
+    std::string instance;                                   ///< four bytes that tell this start from others
+    std::string described;                                  ///< as the last heartbeat said
+    uint32_t now = 0, lastHeartbeat = 0, lastKeepAlive = 0; ///< milliseconds
     bool hasReported = false;
     int attempts = 1; ///< to be asked back; 0 once that has happened, -1 when the master refuses us
 };

@@ -67,7 +67,7 @@ static PackedPose Pack(const BikeReport& bike)
     return pose;
 }
 
-static bool IsSound(const Vector3& v)
+static bool IsSane(const Vector3& v)
 {
     constexpr float most = 1e5f; ///< metres, or what moves a bike
     return std::abs(v.x) <= most && std::abs(v.y) <= most && std::abs(v.z) <= most;
@@ -89,8 +89,8 @@ static std::optional<BikeReport> Unpack(const PackedPose& pose)
     bike.linearMomentum = pose.linearMomentum;
     bike.angularMomentum = pose.angularMomentum;
     bike.momentumChange = pose.momentumChange;
-    if (!IsSound(bike.position) || !IsSound(bike.linearMomentum) || !IsSound(bike.angularMomentum) ||
-        !IsSound(bike.momentumChange))
+    if (!IsSane(bike.position) || !IsSane(bike.linearMomentum) || !IsSane(bike.angularMomentum) ||
+        !IsSane(bike.momentumChange))
         return {};
     bike.steer = float(std::max(int(pose.steer), -127)) / 127;
     bike.throttle = float(pose.throttleAndFrontBrake >> 4) / 15;
@@ -201,14 +201,14 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         return;
     if (time)
         from.lastReceived = time;
-    // Whoever joins just after the host has left may be the pacemaker, but the others know the time.
+    // Whoever joins just after the host has left may be the timekeeper, but the others know the time.
     constexpr int late = 60;
     const bool isLate = !session.IsRaceOn() && time && *time > clock + late;
-    if (isLate || &from == session.FindPacemaker())
+    if (isLate || &from == session.FindTimekeeper())
         race.FollowClock(time);
 
-    constexpr int mostAhead = -10; // this machine's clock may be a little behind the sender's
-    const int age = time ? std::max(clock - *time, mostAhead) : 0;
+    constexpr int minAge = -10; // this machine's clock may be a little behind the sender's
+    const int age = time ? std::max(clock - *time, minAge) : 0;
     while (message.Left() > 0)
     {
         const auto header = message.Get<uint8_t>();

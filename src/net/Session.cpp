@@ -14,7 +14,8 @@
 /// What this machine can send to all others together, in kilobits a second.
 static IntTweakVariable ownBandwidth{"net/bandwidth", 64, 1, 65535};
 
-constexpr int shortAnswer = 2, longAnswer = 15; ///< polls between two answers to those who are in no session
+constexpr int shortAnswerInterval = 2,
+              longAnswerInterval = 15; ///< polls between two answers to those who are in no session
 
 // Beginning and end
 
@@ -24,7 +25,7 @@ void Session::Begin(int newChampionship, std::vector<LocalPlayer> players)
     localPlayers = std::move(players);
     here = AddPeer();
     here->bandwidth = ownBandwidth;
-    here->playerCount = int(std::min(localPlayers.size(), size_t(mostPeerPlayers)));
+    here->playerCount = int(std::min(localPlayers.size(), size_t(maxPeerPlayers)));
     if (kind == Kind::Lan)
         here->address.ip = here->address.alternate = PickPublicAddress(traffic.wire.OwnAddresses());
     active = true;
@@ -148,11 +149,11 @@ void Session::AdvanceSeries()
 void Session::AddLine(const std::string& text, const NetPlayer* sender)
 {
     constexpr Colour noticeColour{153, 153, 153};
-    constexpr size_t mostLines = 30;
+    constexpr size_t maxLines = 30;
     lines.push_back({sender ? sender->DisplayName() : "",
                      sender ? GetChatColour(sender->colour) : noticeColour, text, polls});
     ++lineCount;
-    if (lines.size() > mostLines)
+    if (lines.size() > maxLines)
         lines.pop_front();
 }
 
@@ -192,14 +193,14 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
         return;
     if (IsQuestion(datagram))
     {
-        if (answerQuestion && MayAnswer(longAnswer))
+        if (answerQuestion && MayAnswer(longAnswerInterval))
             answerQuestion(datagram, from);
         return;
     }
     const int type = datagram[datagramHeader];
     if (hosting && (type == Find || type == Query))
     {
-        if (!MayAnswer(shortAnswer))
+        if (!MayAnswer(shortAnswerInterval))
             return;
         return type == Find ? AnswerFind(*this, traffic.wire, from) : AnswerQuery(*this, traffic.wire, from);
     }
@@ -213,7 +214,7 @@ void Session::Receive(std::span<const uint8_t> datagram, const platform::UdpAddr
     }
     const auto visit = [&](int messageType, auto message) { return Take(peer, from, messageType, message); };
     if (!ForEachMessage(datagram, visit) && type != GoAway)
-        SayAlone(traffic.wire, from, GoAway);
+        SendBareMessage(traffic.wire, from, GoAway);
 }
 
 /// Questions may have a forged sender, who then gets answers that are longer than the questions. So a few may be sent
@@ -284,12 +285,12 @@ void Session::SendChat()
 void Session::ComputeSendIntervals()
 {
     constexpr float shortest = 2, longest = 30; ///< polls
-    const float bytesAMessage = float(riders.size()) * 64 / float(peers.size());
+    const float bytesPerMessage = float(riders.size()) * 64 / float(peers.size());
     for (const auto& peer : peers)
     {
-        const float bytesASecond = std::max(float(peer->bandwidth), 0.1f) * 128;
-        const float messagesASecond = bytesASecond / bytesAMessage / float(peers.size() - 1);
-        peer->sendInterval = int(race ? std::clamp(60 / messagesASecond, shortest, longest) : shortest);
+        const float bytesPerSecond = std::max(float(peer->bandwidth), 0.1f) * 128;
+        const float messagesPerSecond = bytesPerSecond / bytesPerMessage / float(peers.size() - 1);
+        peer->sendInterval = int(race ? std::clamp(60 / messagesPerSecond, shortest, longest) : shortest);
     }
 }
 

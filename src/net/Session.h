@@ -103,7 +103,7 @@ public:
     uint32_t lineCount = 0;        ///< ever
     uint32_t linesRead = 0;        ///< of them, by the players; pages keep count
     /// Of the newest one, in polls.
-    int LineAge() const { return lines.empty() ? silentFor : polls - lines.back().poll; }
+    int LineAge() const { return lines.empty() ? longAgo : polls - lines.back().poll; }
 
 private:
     void Begin(int championship, std::vector<LocalPlayer> players);
@@ -125,7 +125,7 @@ private:
     std::unique_ptr<SessionSide> side;
     const uint32_t seed;
     int polls = 0;
-    int nextAnswer = -silentFor; ///< the poll from which one is allowed
+    int nextAnswer = -longAgo; ///< the poll from which one is allowed
     PeerState lastState = PeerState::None;
     uint16_t lastSelected = 0;
 };

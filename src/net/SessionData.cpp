@@ -31,8 +31,7 @@ int SessionData::CountPlayers() const
 
 int SessionData::CountFreePlaces() const
 {
-    const int places =
-        std::min({int(raceSettings.maxBikes), mostRiders, raceClasses[championship].mostRiders});
+    const int places = std::min({int(raceSettings.maxBikes), maxRiders, raceClasses[championship].maxRiders});
     return std::max(0, places - CountPlayers());
 }
 
@@ -42,7 +41,7 @@ std::vector<SessionData::RosterEntry> SessionData::CollectRoster(int flags) cons
     for (const auto& peer : peers)
         if (peer->IsThere() && (flags & WithOwn || peer.get() != here))
             for (const NetPlayer& player : peer->Players())
-                if (roster.size() < mostRiders && (flags & WithSpectators || !player.notRacing))
+                if (roster.size() < maxRiders && (flags & WithSpectators || !player.notRacing))
                     roster.push_back({peer.get(), &player});
     return roster;
 }
@@ -75,7 +74,7 @@ std::vector<const NetPeer*> SessionData::FindMissingRiders() const
     return missing;
 }
 
-const NetPeer* SessionData::FindPacemaker() const
+const NetPeer* SessionData::FindTimekeeper() const
 {
     if (IsRaceOn())
         return host;
@@ -100,7 +99,7 @@ void SessionData::ResetScores()
 
 NetPeer* SessionData::AddPeer()
 {
-    if (peers.size() >= mostPeers)
+    if (peers.size() >= maxPeers)
         return nullptr;
     NetPeer& peer = *peers.emplace_back(std::make_unique<NetPeer>());
     peer.address.port = gamePort;
@@ -118,7 +117,7 @@ void SessionData::SetPeerId(NetPeer& peer, uint16_t id)
 
 void SessionData::DropPeers(const std::function<bool(NetPeer&)>& isGone)
 {
-    constexpr size_t mostDeparted = 10;
+    constexpr size_t maxDeparted = 10;
     std::vector<const NetPeer*> gone;
     for (const auto& peer : peers)
         if (isGone(*peer))
@@ -133,7 +132,7 @@ void SessionData::DropPeers(const std::function<bool(NetPeer&)>& isGone)
             departed.front().announced =
                 !player.announced; // nobody was told of a player who never really came
         }
-    departed.resize(std::min(departed.size(), mostDeparted));
+    departed.resize(std::min(departed.size(), maxDeparted));
     std::erase_if(peers, [&](const auto& peer) { return std::ranges::find(gone, peer.get()) != gone.end(); });
 }
 
@@ -154,9 +153,9 @@ bool SessionData::ReadPeer(InputPacket& message, NetPeer& peer, bool isSender)
     const int count = message.Get<uint8_t>();
     const NetAddress address = ReadNetAddress(message);
     const int bandwidth = message.Get<uint16_t>();
-    if (id == 0 || id & 3 || count < 1 || count > mostPeerPlayers)
+    if (id == 0 || id & 3 || count < 1 || count > maxPeerPlayers)
         return false;
-    std::array<NetPlayer, mostPeerPlayers> players = peer.players;
+    std::array<NetPlayer, maxPeerPlayers> players = peer.players;
     for (int i = 0; i < count; ++i)
         players[size_t(i)].ReadRecord(message);
     if (message.IsShort() || (hosting && (id != peer.id || count != peer.playerCount)))

@@ -34,8 +34,8 @@ constexpr bool IsRacing(PeerState state)
     return state >= PeerState::BeforeStart && state <= PeerState::Finished;
 }
 
-constexpr int mostPeers = 23, mostRiders = 16;
-constexpr int silentFor = 3600; ///< polls: where counters start, so that everything is due
+constexpr int maxPeers = 23, maxRiders = 16;
+constexpr int longAgo = 3600; ///< polls: where counters start, so that everything is due
 
 /// Where the host keeps what it tells all others: SharedSettings.cpp.
 enum Slot
@@ -47,7 +47,7 @@ enum Slot
     PointsSlot,
     FirstRiderSlot
 };
-constexpr int sharedSlotCount = FirstRiderSlot + mostRiders;
+constexpr int sharedSlotCount = FirstRiderSlot + maxRiders;
 
 struct NetPeer
 {
@@ -56,7 +56,7 @@ struct NetPeer
     bool spectates = false; ///< its players get no bikes in the next race
     int lobbyMark = 0;      ///< 3: it is the selected peer; 1: its players stay away from the race that is on
     int playerCount = 0;
-    std::array<NetPlayer, mostPeerPlayers> players;
+    std::array<NetPlayer, maxPeerPlayers> players;
     NetAddress address;
     int bandwidth = 64; ///< kilobits a second
     int sendInterval = 2;
@@ -64,8 +64,8 @@ struct NetPeer
     // Counted in polls
 
     int sinceHeard = 0;
-    int sinceMessage = silentFor; ///< of the kinds that must not crowd a datagram
-    int sinceStatus = silentFor;  ///< sent, or a request to join
+    int sinceMessage = longAgo; ///< of the kinds that must not crowd a datagram
+    int sinceStatus = longAgo;  ///< sent, or a request to join
 
     // What it lacks, on the host
 
@@ -129,7 +129,7 @@ struct SessionData
     /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
     /// Whose clock the race goes by: the host's, and once he has left, that of the first who is there. Null: nobody's.
-    const NetPeer* FindPacemaker() const;
+    const NetPeer* FindTimekeeper() const;
     /// The next race, or the one that is on, is a leg that decides a grid.
     bool IsQualifying() const;
     void ResetScores();

@@ -13,12 +13,12 @@ static void SetMessages(Scoring scoring)
 {
     RaceSettings::Messages& messages = raceSettings.messages;
     using Option = OverlayMessageOption;
-    messages.leader.SetAllowed(Option::Always);
-    messages.crash.SetAllowed(Option::Remote);
-    messages.fastestLap.SetAllowed(Option::Humans);
+    messages.leader.SetValidated(Option::Always);
+    messages.crash.SetValidated(Option::Remote);
+    messages.fastestLap.SetValidated(Option::Humans);
     const bool countsTimes = scoring != Scoring::Tag && scoring != Scoring::Stunt;
     for (auto* message : {&messages.section, &messages.split})
-        message->SetAllowed(countsTimes ? Option::Local : Option::Never);
+        message->SetValidated(countsTimes ? Option::Local : Option::Never);
 }
 
 static void SetStuntScores(const SessionOptions& options)
@@ -40,23 +40,24 @@ static void SetRules(const SessionOptions& options, int track)
     const bool isQualifying = session->IsQualifying();
     const Scoring scoring = isQualifying ? Scoring::Qualify : Scoring(options.scoring);
     const AIDifficulty difficulty = AIDifficulty(options.aiDifficulty);
-    raceSettings.aiDifficulty.SetAllowed(difficulty == AIDifficulty::Off ? AIDifficulty::Hard : difficulty);
-    raceSettings.mode.SetAllowed(isShared ? GameMode::Lan : GameMode::SplitScreen);
-    raceSettings.tagMode.SetAllowed(TagMode(options.tagMode));
+    raceSettings.aiDifficulty.SetValidated(difficulty == AIDifficulty::Off ? AIDifficulty::Hard : difficulty);
+    raceSettings.mode.SetValidated(isShared ? GameMode::Lan : GameMode::SplitScreen);
+    raceSettings.tagMode.SetValidated(TagMode(options.tagMode));
     raceSettings.numLaps.SetClamped(GetRaceLapCount(track, options.laps));
-    raceSettings.noCollisions.SetAllowed(options.collisions == 1);
-    raceSettings.noBackwardRiders.SetAllowed(options.collisions == 2);
-    raceSettings.storeReplay.SetAllowed(false);
-    raceSettings.phases.startingGrid.SetAllowed(isShared);
+    raceSettings.noCollisions.SetValidated(options.collisions == 1);
+    raceSettings.noBackwardRiders.SetValidated(options.collisions == 2);
+    raceSettings.storeReplay.SetValidated(false);
+    raceSettings.phases.startingGrid.SetValidated(isShared);
     if (!isQualifying)
-        raceSettings.phases.startingLights.SetAllowed(true);
+        raceSettings.phases.startingLights.SetValidated(true);
     constexpr size_t timeScale = 10;
     raceSettings.timeLimit.SetClamped(
         isQualifying ? options.qualifyingMinutes * 60
                      : int(float(stuntSettings.lapSeconds[track] * options.stuntScores[timeScale]) * 0.01f));
-    raceSettings.pitLaneStart.SetAllowed(isQualifying);
-    raceSettings.scoring.SetAllowed(scoring);
-    raceSettings.raceEnd.SetAllowed(isQualifying ? RaceEndCondition::TimeLimit : RaceEndCondition::LapCount);
+    raceSettings.pitLaneStart.SetValidated(isQualifying);
+    raceSettings.scoring.SetValidated(scoring);
+    raceSettings.raceEnd.SetValidated(isQualifying ? RaceEndCondition::TimeLimit
+                                                   : RaceEndCondition::LapCount);
     SetMessages(scoring);
     SetStuntScores(options);
 }
@@ -71,7 +72,7 @@ struct GuestRider
     GarageEntry bike;
     CustomRiderData data{numbers, record};
 };
-static std::array<GuestRider, mostRiders> guests;
+static std::array<GuestRider, maxRiders> guests;
 
 /// Whoever asks for a rider or a bike of another class than the session's gets the first rider of this one.
 static BuiltInRiderData& FindRider(int number)

@@ -66,7 +66,7 @@ void SharedSettings::WriteRider(size_t place, OutputPacket& packet) const
     rider.choice.Write(packet);
 }
 
-void SharedSettings::SendLacking(NetPeer& peer, bool maySend)
+void SharedSettings::SendMissing(NetPeer& peer, bool maySend)
 {
     // Riders are more urgent than what they ride for.
     static constexpr std::pair<int, int> order[] = {
@@ -117,7 +117,7 @@ void SharedSettings::Read(int type, std::span<const uint8_t> bytes)
 {
     constexpr size_t riderByte = 5; // after type and version
     const int rider = type == RiderSettings && bytes.size() > riderByte ? bytes[riderByte] : 0;
-    if (rider >= mostRiders)
+    if (rider >= maxRiders)
         return;
     const int slot = type + rider;
     InputPacket message(bytes.subspan(1));
@@ -199,9 +199,8 @@ bool SharedSettings::ReadRoster(InputPacket& message)
     for (const uint16_t id : roster)
         if (!session.FindPeer(id) && id != 0)
         {
-            constexpr size_t mostUnknown = 4;
-            if (unknownPeers.size() < mostUnknown &&
-                std::ranges::find(unknownPeers, id) == unknownPeers.end())
+            constexpr size_t maxUnknown = 4;
+            if (unknownPeers.size() < maxUnknown && std::ranges::find(unknownPeers, id) == unknownPeers.end())
                 unknownPeers.push_back(id);
         }
     return KnowsRoster();

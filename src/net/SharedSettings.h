@@ -23,7 +23,7 @@ public:
     /// The next race is ridden with the options as they are now.
     void BeginRace() { raceOptions = versions[OptionsSlot]; }
     void Write();
-    void SendLacking(NetPeer& peer, bool maySend);
+    void SendMissing(NetPeer& peer, bool maySend);
     void TakeReport(NetPeer& peer, InputPacket& message) const;
 
     // On the others
@@ -61,5 +61,5 @@ private:
         uint16_t spectator = 0, selected = 0;
         std::optional<NetRider> rider{};
     };
-    std::array<RiderNews, mostRiders> news;
+    std::array<RiderNews, maxRiders> news;
 };

@@ -16,8 +16,8 @@ public:
 
     Wire& wire;
     uint32_t publicAddress = 0; ///< by which others reach this machine, when it is not its own
-    int sinceRiderStates = silentFor;
-    int sinceStateChange = silentFor; ///< of this machine; the others should know soon
+    int sinceRiderStates = longAgo;
+    int sinceStateChange = longAgo; ///< of this machine; the others should know soon
 
 private:
     void Send(const NetAddress& to, std::span<const uint8_t> datagram);

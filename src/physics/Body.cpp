@@ -10,12 +10,12 @@ constexpr float restSpin = 0.2f;         ///< radians per second
 constexpr int maxImpulsePasses = 4;
 constexpr float opposing = -0.087155744f; ///< cosine of 95 degrees
 
-bool IsSound(const Vector3& v)
+bool IsSane(const Vector3& v)
 {
     constexpr float limit = 1e7f;
     return std::fabs(v.x) < limit && std::fabs(v.y) < limit && std::fabs(v.z) < limit;
 }
-static bool IsSound(const Quaternion& q)
+static bool IsSane(const Quaternion& q)
 {
     const float square = q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w;
     return square > 0.5f && square < 2;
@@ -69,7 +69,7 @@ void cBody::Teleport(const Vector3& newPosition, const Matrix3& newRotation)
 
 bool cBody::SetPose(const Vector3& newPosition, const Quaternion& newOrientation)
 {
-    if (!IsSound(newPosition) || !IsSound(newOrientation))
+    if (!IsSane(newPosition) || !IsSane(newOrientation))
         return false;
     position = newPosition;
     orientation = newOrientation;
@@ -80,7 +80,7 @@ bool cBody::SetPose(const Vector3& newPosition, const Quaternion& newOrientation
 
 bool cBody::SetMomenta(const Vector3& linear, const Vector3& angular)
 {
-    if (!IsSound(linear) || !IsSound(angular))
+    if (!IsSane(linear) || !IsSane(angular))
         return false;
     linearMomentum = linear;
     angularMomentum = angular;
@@ -96,9 +96,9 @@ BodyState cBody::SaveState() const
 
 bool cBody::LoadState(const BodyState& state)
 {
-    if (!IsSound(state.position) || !IsSound(state.orientation) || !IsSound(state.linearMomentum) ||
-        !IsSound(state.angularMomentum) || !IsSound(state.previousLinearVelocity) ||
-        !IsSound(Vector3{state.restTimer, state.unsupportedTime, 0}) || uint32_t(state.restState) > 2)
+    if (!IsSane(state.position) || !IsSane(state.orientation) || !IsSane(state.linearMomentum) ||
+        !IsSane(state.angularMomentum) || !IsSane(state.previousLinearVelocity) ||
+        !IsSane(Vector3{state.restTimer, state.unsupportedTime, 0}) || uint32_t(state.restState) > 2)
         return false;
     cBody::BeginStep();
     force = torque = push = {};
@@ -202,7 +202,7 @@ void cBody::ProcessContacts(float h)
         if (kept)
         {
             CountContact(*contact);
-            kept = OutlastsLaterOnes(*contact);
+            kept = MergeLaterContacts(*contact);
         }
         Contact* next = contact->next; // only now: the comparison may have removed the old successor
         if (!kept)
@@ -238,7 +238,7 @@ void cBody::CountContact(const Contact& contact)
 
 /// Of two contacts that push against each other, as in a crack in the ground, or that nearly coincide, one
 /// is dropped. Returns whether this one stays.
-bool cBody::OutlastsLaterOnes(const Contact& contact)
+bool cBody::MergeLaterContacts(const Contact& contact)
 {
     for (Contact* later = contact.next; later;)
     {

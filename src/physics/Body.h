@@ -25,7 +25,7 @@ struct BodyDesc
 Matrix3 BoxInertia(float mass, const Vector3& size);
 
 /// Whether numbers from outside can be a place or a movement: not infinite, not NaN, not far outside any track.
-bool IsSound(const Vector3& v);
+bool IsSane(const Vector3& v);
 
 enum class RestState : int32_t
 {
@@ -133,7 +133,7 @@ private:
     void Damp();
     void UpdateRelativeVelocity(Contact& contact) const;
     void CountContact(const Contact& contact);
-    bool OutlastsLaterOnes(const Contact& contact);
+    bool MergeLaterContacts(const Contact& contact);
     void PushApart(const Contact& contact);
     void BounceOff(Contact& contact);
     void ApplyFriction(const Contact& contact);

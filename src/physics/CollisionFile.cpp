@@ -193,7 +193,7 @@ static MeshTriangle DecodeTriangle(const TriangleRecord& record)
     return triangle;
 }
 
-static bool IsSound(const TriangleRecord& record)
+static bool IsSane(const TriangleRecord& record)
 {
     return std::all_of(std::begin(record.planes), std::end(record.planes),
                        [](const PlaneRecord& plane) { return std::isfinite(plane.distance); });
@@ -263,7 +263,7 @@ std::unique_ptr<cCollSkinMesh> ParseCollisionFile(std::span<const std::byte> fil
     std::vector<NodeRecord> records;
     std::vector<cCollSkinMesh::Node> nodes;
     if (!Take(file, triangles) || !Take(file, records) ||
-        !std::all_of(triangles.begin(), triangles.end(), IsSound) ||
+        !std::all_of(triangles.begin(), triangles.end(), IsSane) ||
         !FlattenTree(records, triangles.size(), nodes))
         return nullptr;
     std::vector<MeshTriangle> decoded(triangles.size());

@@ -147,9 +147,9 @@ static bool ReadTypeName(Loader& loader, std::string& name)
     return !name.empty();
 }
 
-static bool IsSound(const InstanceRecord& record)
+static bool IsSane(const InstanceRecord& record)
 {
-    return IsSound(record.position) && IsSound(record.zAxis) && IsSound(record.yAxis);
+    return IsSane(record.position) && IsSane(record.zAxis) && IsSane(record.yAxis);
 }
 
 bool LoadInstanceType(Loader& loader)
@@ -168,7 +168,7 @@ bool LoadInstanceType(Loader& loader)
     for (uint32_t i = 0; i < count; ++i)
     {
         InstanceRecord record;
-        if (loader.Read(&record, sizeof record) != sizeof record || !IsSound(record))
+        if (loader.Read(&record, sizeof record) != sizeof record || !IsSane(record))
         {
             loader.Fail();
             return false;
@@ -202,7 +202,7 @@ bool LoadTrackInstances(const char* trackName)
 static void Restore(WorldInstance& instance, const BodyState& body, const Vector3& skinPosition,
                     const Matrix3& skinRotation)
 {
-    if (!IsSound(skinPosition) || !instance.body.LoadState(body))
+    if (!IsSane(skinPosition) || !instance.body.LoadState(body))
         return;
     instance.skin.PlaceSwept(skinPosition, skinRotation);
     instance.skin.Place(instance.body.position, instance.body.rotation);

@@ -18,7 +18,7 @@ template <class A, class B, int (*test)(A&, B&)>
 struct Pair<test>
 {
     static int Handler(cCollSkin& a, cCollSkin& b) { return test(static_cast<A&>(a), static_cast<B&>(b)); }
-    static int Exchanged(cCollSkin& a, cCollSkin& b) { return Handler(b, a); }
+    static int Swapped(cCollSkin& a, cCollSkin& b) { return Handler(b, a); }
 };
 
 // The wrapped shapes of a loose object are looked up again.
@@ -53,29 +53,29 @@ static constexpr auto pairTable = []
     set(Spheres, Spheres, Pair<CollideSpheres>::Handler);
     set(Spheres, Track, Pair<CollideSpheresWithMesh>::Handler);
     set(Spheres, ObjectMesh, Pair<CollideSpheresWithMesh>::Handler);
-    set(ObjectMesh, Spheres, Pair<CollideSpheresWithMesh>::Exchanged);
+    set(ObjectMesh, Spheres, Pair<CollideSpheresWithMesh>::Swapped);
     set(Spheres, Convex, Pair<CollideSpheresWithConvex>::Handler);
-    set(Convex, Spheres, Pair<CollideSpheresWithConvex>::Exchanged);
+    set(Convex, Spheres, Pair<CollideSpheresWithConvex>::Swapped);
 
     set(Bike, Bike, Pair<CollideBikes>::Handler);
     set(Bike, Track, Pair<CollideBikeWithMesh>::Handler);
     set(Bike, ObjectMesh, Pair<CollideBikeWithMesh>::Handler);
-    set(ObjectMesh, Bike, Pair<CollideBikeWithMesh>::Exchanged);
+    set(ObjectMesh, Bike, Pair<CollideBikeWithMesh>::Swapped);
     set(Bike, Spheres, Pair<CollideBikeWithSpheres>::Handler);
-    set(Spheres, Bike, Pair<CollideBikeWithSpheres>::Exchanged);
+    set(Spheres, Bike, Pair<CollideBikeWithSpheres>::Swapped);
     set(Bike, Convex, Pair<CollideBikeWithConvex>::Handler);
-    set(Convex, Bike, Pair<CollideBikeWithConvex>::Exchanged);
+    set(Convex, Bike, Pair<CollideBikeWithConvex>::Swapped);
 
     set(Convex, Convex, Pair<CollideConvex>::Handler);
     set(Convex, ObjectMesh, Pair<CollideConvexWithMesh>::Handler);
-    set(ObjectMesh, Convex, Pair<CollideConvexWithMesh>::Exchanged);
+    set(ObjectMesh, Convex, Pair<CollideConvexWithMesh>::Swapped);
 
     set(Object, Track, Pair<CollideObject>::Handler);
     set(Object, ObjectMesh, Pair<CollideObject>::Handler);
     set(Object, Spheres, Pair<CollideObject>::Handler);
     set(Object, Bike, Pair<CollideObject>::Handler);
-    set(Bike, Object, Pair<CollideObject>::Exchanged);
-    set(Convex, Object, Pair<CollideObject>::Exchanged);
+    set(Bike, Object, Pair<CollideObject>::Swapped);
+    set(Convex, Object, Pair<CollideObject>::Swapped);
     set(Object, Object, Pair<CollideObjects>::Handler);
 
     set(Rider, Track, Pair<CollideRiderWithTrack>::Handler);

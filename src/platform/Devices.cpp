@@ -12,11 +12,11 @@ namespace platform
 {
 namespace
 {
-constexpr int NotHeld = INT32_MIN;
-constexpr std::array<int, 16> NoneHeld()
+constexpr int NotIgnored = INT32_MIN;
+constexpr std::array<int, 16> NoneIgnored()
 {
     std::array<int, 16> axes;
-    axes.fill(NotHeld);
+    axes.fill(NotIgnored);
     return axes;
 }
 
@@ -27,8 +27,8 @@ struct Device
     SDL_Joystick* joystick = nullptr; ///< pads have one as well
     DeviceState state{};
     std::bitset<ControlCount> pressed{}; ///< since the last reading, released again or not
-    std::array<int, 16> heldAxes =
-        NoneHeld(); ///< of a joystick: where each stood when its controls were released
+    std::array<int, 16> ignoredAxes =
+        NoneIgnored(); ///< of a joystick: where each stood when its controls were released
 
     void Press(int control, bool down)
     {
@@ -129,7 +129,7 @@ float StickPosition(int value)
 }
 
 /// For menus, which take 32786 of a stick's 65,536 positions as its middle.
-float WayFromMiddle(int value)
+float OffsetFromMiddle(int value)
 {
     constexpr int middle = 32786;
     return float(value + 32768 - middle) / middle;
@@ -142,9 +142,9 @@ void MoveAxis(Device& pad, int axis, int value)
     {
         pad.state.position[control] = StickPosition(value);
         if (control == PadLeftX)
-            pad.state.stickX = WayFromMiddle(value);
+            pad.state.stickX = OffsetFromMiddle(value);
         if (control == PadLeftY)
-            pad.state.stickY = WayFromMiddle(value);
+            pad.state.stickY = OffsetFromMiddle(value);
     }
     else if (control < PadControlCount)
         pad.state.position[control] = float(std::max(value, 0)) / 32767;
@@ -162,13 +162,13 @@ void MoveHat(Device& joystick, int hat, int value)
 void ReadAxes(Device& device, DeviceState& state)
 {
     SDL_Joystick* const joystick = device.joystick;
-    for (int axis = 0; axis < std::min(SDL_JoystickNumAxes(joystick), int(device.heldAxes.size())); ++axis)
+    for (int axis = 0; axis < std::min(SDL_JoystickNumAxes(joystick), int(device.ignoredAxes.size())); ++axis)
     {
         Sint16 start = 0;
         if (!SDL_JoystickGetAxisInitialState(joystick, axis, &start) ||
-            SDL_JoystickGetAxis(joystick, axis) == device.heldAxes[axis])
+            SDL_JoystickGetAxis(joystick, axis) == device.ignoredAxes[axis])
             continue;
-        device.heldAxes[axis] = NotHeld;
+        device.ignoredAxes[axis] = NotIgnored;
         const float rest = start > 24000 ? 1.0f : start < -24000 ? -1.0f : 0.0f;
         const int value = SDL_JoystickGetAxis(joystick, axis);
         const float position = rest == 0 ? StickPosition(value) : std::max(float(value) / 32767, -1.0f);
@@ -177,11 +177,11 @@ void ReadAxes(Device& device, DeviceState& state)
         control[1] = rest < 1 ? std::max(position - rest, 0.0f) / (1 - rest) : 0;
         control[2] = rest > -1 ? std::max(rest - position, 0.0f) / (1 + rest) : 0;
         if (rest == 0 && axis < 2)
-            (axis == 0 ? state.stickX : state.stickY) = WayFromMiddle(value);
+            (axis == 0 ? state.stickX : state.stickY) = OffsetFromMiddle(value);
     }
 }
 
-void FollowEvent(const SDL_Event& event)
+void HandleDeviceEvent(const SDL_Event& event)
 {
     static constexpr int mouseControls[] = {-1, MouseLeft, MouseMiddle, MouseRight}; // by SDL's number
     Device& keyboard = devices[0];
@@ -240,7 +240,7 @@ void OpenDevices()
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0)
         for (int i = 0; i < SDL_NumJoysticks(); ++i)
             Open(i);
-    DeviceEventSink = FollowEvent;
+    DeviceEventSink = HandleDeviceEvent;
 }
 
 void CloseDevices()
@@ -262,7 +262,7 @@ std::vector<DeviceInfo> AttachedDevices()
     return result;
 }
 
-std::string PrintedOnKey(int key)
+std::string KeyLabel(int key)
 {
     return SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(key)));
 }
@@ -290,8 +290,9 @@ void ReleaseControls()
     {
         device.state = {};
         device.pressed.reset();
-        for (int axis = 0; axis < int(device.heldAxes.size()); ++axis)
-            device.heldAxes[axis] = device.joystick ? SDL_JoystickGetAxis(device.joystick, axis) : NotHeld;
+        for (int axis = 0; axis < int(device.ignoredAxes.size()); ++axis)
+            device.ignoredAxes[axis] =
+                device.joystick ? SDL_JoystickGetAxis(device.joystick, axis) : NotIgnored;
     }
 }
 

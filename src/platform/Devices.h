@@ -98,7 +98,7 @@ void CloseDevices();
 /// Keyboard, mouse, and the pads and joysticks that are plugged in.
 std::vector<DeviceInfo> AttachedDevices();
 /// What is printed on a key (Keys.h) of the player's keyboard; empty while there is no window.
-std::string PrintedOnKey(int key);
+std::string KeyLabel(int key);
 
 /// What has happened on a device since the last reading: a button pressed and already released counts as
 /// pressed once. False when the device is not there.

@@ -30,9 +30,9 @@ struct SurfaceAccess
     static uint32_t Serial(const Surface& s) { return s.serial; }
     static void MarkDrawnInto(const Surface& s)
     {
-        s.picturesBehind = s.layout.automaticLevels || s.layout.samples > 1;
+        s.copiesAreStale = s.layout.automaticLevels || s.layout.samples > 1;
     }
-    static bool TakePicturesBehind(const Surface& s) { return std::exchange(s.picturesBehind, false); }
+    static bool TakeStaleFlag(const Surface& s) { return std::exchange(s.copiesAreStale, false); }
     static std::unique_ptr<Surface>& Plain(const Surface& s) { return s.plain; }
 };
 struct BufferAccess
@@ -43,7 +43,7 @@ struct BufferAccess
 struct ShaderAccess
 {
     static GLuint Name(const Shader& s) { return s.name; }
-    static GLuint Untested(const Shader& s) { return s.untested; }
+    static GLuint NameWithoutTest(const Shader& s) { return s.nameWithoutTest; }
     static uint32_t Serial(const Shader& s) { return s.serial; }
 };
 

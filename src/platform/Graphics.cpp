@@ -58,7 +58,7 @@ struct Memory
     bool targetBound = false;
     Rectangle viewport;
     bool drawsInSoftware = false;
-    int cornersWaiting = 0;            ///< drawn since the driver was last told to begin
+    int cornersSinceFlush = 0;         ///< drawn since the driver was last told to begin
     std::array<GLsync, 1024> fences{}; ///< the last ones, see HoldFence()
     size_t fenceCount = 0;
 };
@@ -212,7 +212,7 @@ static void Enable(GLenum what, bool on)
     Send(on ? glEnable : glDisable, what);
 }
 
-void KeepWhatIsNear(bool on)
+void SetDepthClamp(bool on)
 {
     if (context)
         Enable(GL_DEPTH_CLAMP, on);
@@ -245,8 +245,8 @@ static void SendBlend(const Blend& blend)
     Enable(GL_BLEND, blend.on);
     if (!blend.on)
         return;
-    const BlendFactor sourceAlpha = blend.ownAlpha ? blend.sourceAlpha : blend.source;
-    const BlendFactor targetAlpha = blend.ownAlpha ? blend.targetAlpha : blend.target;
+    const BlendFactor sourceAlpha = blend.hasSeparateAlpha ? blend.sourceAlpha : blend.source;
+    const BlendFactor targetAlpha = blend.hasSeparateAlpha ? blend.targetAlpha : blend.target;
     Send(glBlendEquation, blend.subtract ? GL_FUNC_REVERSE_SUBTRACT : GL_FUNC_ADD);
     Send(glBlendFuncSeparate, ToGl(blend.source), ToGl(blend.target), ToGl(sourceAlpha), ToGl(targetAlpha));
 }
@@ -280,8 +280,8 @@ static void SendScissor(const DrawState& state)
 /// only leave out what is empty, and alpha has another meaning there.
 static bool CoversSamples(const DrawState& state)
 {
-    constexpr int lowestOfMasks = 32;
-    return SamplesOfTarget() > 1 && state.alphaReference >= lowestOfMasks && !state.alphaBelow &&
+    constexpr int lowestMaskReference = 32;
+    return SamplesOfTarget() > 1 && state.alphaReference >= lowestMaskReference && !state.alphaBelow &&
            !state.blend.on;
 }
 
@@ -378,7 +378,7 @@ static void SendSampler(int stage, const Sampler& sampler)
 static void BindTexture(int stage, const Surface* surface)
 {
     const uint32_t serial = surface ? SurfaceAccess::Serial(*surface) : 0;
-    const bool behind = surface && SurfaceAccess::TakePicturesBehind(*surface);
+    const bool behind = surface && SurfaceAccess::TakeStaleFlag(*surface);
     if (Memo().textures[stage] == serial && !behind)
         return;
     const GLenum target = surface ? TextureTarget(surface->Layout()) : GL_TEXTURE_2D;
@@ -495,9 +495,9 @@ static void KeepCoresBusy(int corners)
 {
     constexpr int enough = 100000; // to be worth the time that it takes to wake them
     Memory& memo = Memo();
-    if (!memo.drawsInSoftware || (memo.cornersWaiting += corners) < enough)
+    if (!memo.drawsInSoftware || (memo.cornersSinceFlush += corners) < enough)
         return;
-    memo.cornersWaiting = 0;
+    memo.cornersSinceFlush = 0;
     Send(glFlush);
     HoldFence();
 }
@@ -588,7 +588,7 @@ bool SetGraphicsMode(const GraphicsMode& mode)
         return false;
     backBuffer = std::move(colour);
     backBufferDepth = std::move(depth);
-    WaitForScreen(mode.waitForScreen);
+    WaitForScreen(mode.verticalSync);
     SetTarget(backBuffer, backBufferDepth ? &backBufferDepth : nullptr);
     Clear({.clearColour = true, .clearDepth = true, .clearStencil = true});
     graphicsFaults.condition = DeviceCondition::Working;

@@ -97,7 +97,7 @@ private:
     uint32_t serial = 0; ///< never reused, unlike the name
     SurfaceLayout layout;
     bool written = false;
-    mutable bool picturesBehind = false;    ///< drawn into since the smaller levels, or `plain`, were made
+    mutable bool copiesAreStale = false;    ///< drawn into since the smaller levels, or `plain`, were made
     mutable std::unique_ptr<Surface> plain; ///< of a target with several samples per pixel: its copy with one
 };
 
@@ -220,7 +220,7 @@ public:
 private:
     friend struct ShaderAccess;
     uint32_t name = 0;
-    uint32_t untested =
+    uint32_t nameWithoutTest =
         0; ///< a pixel program without the alpha test, which keeps cards from skipping hidden pixels
     uint32_t serial = 0;
 };
@@ -292,7 +292,7 @@ struct Blend
     bool on = false;
     bool subtract = false; ///< target minus source, in place of their sum
     BlendFactor source = BlendFactor::One, target = BlendFactor::Zero;
-    bool ownAlpha = false; ///< alpha follows the two factors below instead
+    bool hasSeparateAlpha = false; ///< alpha follows the two factors below instead
     BlendFactor sourceAlpha = BlendFactor::One, targetAlpha = BlendFactor::Zero;
 
     bool operator==(const Blend&) const = default;
@@ -396,7 +396,7 @@ const Surface& BackBufferDepth();
 
 void SetViewport(const Rectangle& viewport);
 /// While on, what lies between the eye and the near plane is drawn as if it lay on that plane, instead of being cut off.
-void KeepWhatIsNear(bool on);
+void SetDepthClamp(bool on);
 
 struct ClearValues
 {
@@ -438,12 +438,12 @@ struct GraphicsMode
     PixelFormat colour = PixelFormat::A8R8G8B8;
     PixelFormat depth = PixelFormat::D24S8; ///< None: no depth buffer
     int samples = 0;                        ///< for each pixel; 0 or 1: edges are not smoothed
-    bool waitForScreen = false;             ///< shows pictures in step with the monitor
+    bool verticalSync = false;              ///< shows pictures in step with the monitor
 };
 
 /// Makes the device in the open window, or gives the existing one another back buffer. False: refused.
 bool SetGraphicsMode(const GraphicsMode& mode);
-/// Changes GraphicsMode::waitForScreen. Desktops let a hidden window wait for a second with every picture.
+/// Changes GraphicsMode::verticalSync. Desktops let a hidden window wait for a second with every picture.
 void WaitForScreen(bool wait);
 void CloseGraphics();
 

@@ -167,8 +167,8 @@ static GraphicsAdapter DescribeContext()
     adapter.driver = Text(GL_VENDOR);
     adapter.description = Text(GL_RENDERER);
     adapter.driverVersion = ParseVersion(Text(GL_VERSION));
-    adapter.isProcessor = DrawsInSoftware();
-    if (!adapter.isProcessor) // there may be a card that nobody uses
+    adapter.isSoftware = DrawsInSoftware();
+    if (!adapter.isSoftware) // there may be a card that nobody uses
         ReadBusNumbers(adapter);
 
     adapter.capabilities = Capabilities();
@@ -189,7 +189,7 @@ static GraphicsAdapter DescribeContext()
 
     adapter.maxTextureWidth = adapter.maxTextureHeight = Limit(GL_MAX_TEXTURE_SIZE);
     // Without a card, anisotropic filtering takes ten times as long as all the rest of a frame.
-    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !adapter.isProcessor)
+    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") && !adapter.isSoftware)
         adapter.maxAnisotropy = Limit(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
     adapter.maxTextureBlendStages = 8;
     adapter.maxSimultaneousTextures = TextureStages;

@@ -26,7 +26,7 @@ struct GraphicsAdapter
     uint64_t driverVersion = 0;
     uint32_t vendorId = 0, deviceId = 0, subSystemId = 0, revision = 0;
     std::array<uint8_t, 16> identifier{};
-    bool isProcessor = false; ///< no card: the machine's processor draws
+    bool isSoftware = false; ///< no card: the machine's processor draws
 
     std::vector<PixelFormat> displayFormats; ///< each of them in every mode
     std::vector<DisplayMode> modes;          ///< by width, then height

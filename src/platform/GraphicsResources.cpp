@@ -135,10 +135,10 @@ Surface::Surface(const SurfaceLayout& wanted) : layout(wanted)
     else
     {
         // In one step where the driver can, which spares it filling what will be written anyway.
-        static const bool storesAtOnce = epoxy_has_gl_extension("GL_ARB_texture_storage");
-        if (storesAtOnce)
+        static const bool hasTextureStorage = epoxy_has_gl_extension("GL_ARB_texture_storage");
+        if (hasTextureStorage)
             glTexStorage2D(target, layout.levels, storage, layout.width, layout.height);
-        for (int level = 0; level < layout.levels && !storesAtOnce; ++level)
+        for (int level = 0; level < layout.levels && !hasTextureStorage; ++level)
             for (int face = 0; face < (layout.cube ? 6 : 1); ++face)
             {
                 const int width = LevelWidth(level), height = LevelHeight(level);
@@ -172,7 +172,7 @@ Surface& Surface::operator=(Surface&& other) noexcept
     std::swap(serial, other.serial);
     std::swap(layout, other.layout);
     std::swap(written, other.written);
-    std::swap(picturesBehind, other.picturesBehind);
+    std::swap(copiesAreStale, other.copiesAreStale);
     std::swap(plain, other.plain);
     return *this;
 }
@@ -213,7 +213,7 @@ const Surface& PlainPicture(const Surface& surface)
     const bool isNew = !plain;
     if (isNew)
         plain = std::make_unique<Surface>(layout);
-    if (SurfaceAccess::TakePicturesBehind(surface) || isNew)
+    if (SurfaceAccess::TakeStaleFlag(surface) || isNew)
         CopyPixels(surface, *plain);
     return *plain;
 }

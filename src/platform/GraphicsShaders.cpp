@@ -134,7 +134,7 @@ Shader::Shader(Stage stage, std::string_view text, std::string* error)
     if (stage == Stage::Vertex)
         name = Compile(GL_VERTEX_SHADER, {vertexPreamble, text, vertexEnding}, error);
     else if ((name = Compile(GL_FRAGMENT_SHADER, {pixelPreamble, text, pixelTest, pixelEnding}, error)))
-        untested = Compile(GL_FRAGMENT_SHADER, {pixelPreamble, text, pixelNoTest, pixelEnding}, error);
+        nameWithoutTest = Compile(GL_FRAGMENT_SHADER, {pixelPreamble, text, pixelNoTest, pixelEnding}, error);
     if (name)
         serial = NextSerial();
 }
@@ -142,7 +142,7 @@ Shader::Shader(Stage stage, std::string_view text, std::string* error)
 Shader& Shader::operator=(Shader&& other) noexcept
 {
     std::swap(name, other.name);
-    std::swap(untested, other.untested);
+    std::swap(nameWithoutTest, other.nameWithoutTest);
     std::swap(serial, other.serial);
     return *this;
 }
@@ -153,7 +153,7 @@ Shader::~Shader()
         return;
     ForgetShader(serial);
     glDeleteShader(name);
-    glDeleteShader(untested); // 0 is ignored
+    glDeleteShader(nameWithoutTest); // 0 is ignored
 }
 
 // Registers. Programs keep uniforms of their own, so each one remembers which state of the registers it has.
@@ -231,7 +231,7 @@ static Uniforms FindUniforms(GLuint program, const char* name, const Registers& 
 
 static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
-    const GLuint pixelName = alphaTest ? ShaderAccess::Name(pixel) : ShaderAccess::Untested(pixel);
+    const GLuint pixelName = alphaTest ? ShaderAccess::Name(pixel) : ShaderAccess::NameWithoutTest(pixel);
     Program program;
     program.alphaTest = alphaTest;
     program.vertexSerial = ShaderAccess::Serial(vertex);

@@ -12,7 +12,7 @@
 
 namespace platform
 {
-static sockaddr_in ToSystem(const UdpAddress& address)
+static sockaddr_in ToSocketAddress(const UdpAddress& address)
 {
     sockaddr_in system{};
     system.sin_family = AF_INET;
@@ -26,7 +26,7 @@ bool UdpSocket::Open(const UdpAddress& local, bool mayBroadcast)
     Close();
     handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     const int on = 1;
-    const sockaddr_in system = ToSystem(local);
+    const sockaddr_in system = ToSocketAddress(local);
     if (handle >= 0 && (!mayBroadcast || setsockopt(handle, SOL_SOCKET, SO_BROADCAST, &on, sizeof on) == 0) &&
         bind(handle, reinterpret_cast<const sockaddr*>(&system), sizeof system) == 0)
         return true;
@@ -43,7 +43,7 @@ void UdpSocket::Close()
 
 bool UdpSocket::Send(const UdpAddress& to, std::span<const uint8_t> datagram)
 {
-    const sockaddr_in system = ToSystem(to);
+    const sockaddr_in system = ToSocketAddress(to);
     return sendto(handle, datagram.data(), datagram.size(), 0, reinterpret_cast<const sockaddr*>(&system),
                   sizeof system) == ssize_t(datagram.size());
 }

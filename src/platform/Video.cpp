@@ -33,13 +33,13 @@ public:
             const int found = ogg_sync_pageout(&sync, &page);
             if (found > 0)
                 return true;
-            if (found == 0 && !ReadOn())
+            if (found == 0 && !ReadMore())
                 return false;
         }
     }
 
 private:
-    bool ReadOn()
+    bool ReadMore()
     {
         char* const buffer = ogg_sync_buffer(&sync, readSize);
         const size_t count = source(position, std::as_writable_bytes(std::span(buffer, readSize)));

@@ -24,14 +24,14 @@ SDL_Window* SdlWindow()
 
 /// SDL closes the window when somebody terminates the program. The end of its terminal counts as well,
 /// unless the program was started to outlive it.
-static void CloseAtHangUp()
+static void CloseOnHangUp()
 {
     if (std::signal(SIGHUP, [](int) { std::raise(SIGTERM); }) == SIG_IGN)
         std::signal(SIGHUP, SIG_IGN);
 }
 
 /// Where there is no desktop the library would draw into memory, for nobody. Only those who ask for that get it.
-static bool FindsDesktop()
+static bool HasDesktop()
 {
     if (SDL_GetHint(SDL_HINT_VIDEODRIVER) || SDL_strcmp(SDL_GetCurrentVideoDriver(), "offscreen") != 0)
         return true;
@@ -45,7 +45,7 @@ bool OpenWindow(const char* title, std::string* problem)
         return true;
     // The desktop says who keeps the screen awake, and whose sound is how loud.
     SDL_SetHint(SDL_HINT_APP_NAME, title);
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0 && FindsDesktop())
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) == 0 && HasDesktop())
     {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
@@ -61,7 +61,7 @@ bool OpenWindow(const char* title, std::string* problem)
     }
     shown = false;
     SDL_StopTextInput();
-    CloseAtHangUp();
+    CloseOnHangUp();
     return true;
 }
 
@@ -102,7 +102,7 @@ void RequestClose()
 }
 
 /// Has the window bring another refresh rate to the screen, which keeps its size. False when the usual rate stays.
-static bool BringsRate(int refreshRate)
+static bool SetRefreshRate(int refreshRate)
 {
     const int screen = SDL_GetWindowDisplayIndex(window);
     SDL_DisplayMode usual, mode;
@@ -137,7 +137,7 @@ void SetWindowMode(int width, int height, bool fullScreen, int refreshRate)
     shown = true;
     // The screen keeps its own size; the picture is scaled to it, which no monitor can refuse.
     if (fullScreen &&
-        (!BringsRate(refreshRate) || SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN) != 0))
+        (!SetRefreshRate(refreshRate) || SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN) != 0))
         SDL_SetWindowFullscreen(window, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
@@ -265,7 +265,7 @@ bool WaitEvent(Event& event, int milliseconds)
     return PollEvent(event);
 }
 
-void SignalLife()
+void KeepResponsive()
 {
     SDL_PumpEvents();
 }

@@ -57,7 +57,7 @@ bool PollEvent(Event& event);
 bool WaitEvent(Event& event, int milliseconds);
 
 /// During long work, shows the system that the program is alive. Events wait for PollEvent.
-void SignalLife();
+void KeepResponsive();
 
 /// Whether keys make characters (Event::Kind::Text). An input method takes keys away while they do.
 void EnableTyping(bool enable);

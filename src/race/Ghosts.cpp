@@ -22,7 +22,7 @@ void Ghosts::Reset(Race& race)
     playing->StopPlaying();
     isRecording = starts = false; // not isWorthSaving: the best lap may still be saved
     for (const auto& bike : race.bikes)
-        bike->isLive = false;
+        bike->hasRecording = false;
 }
 
 void Ghosts::Ride(Race& race)
@@ -32,9 +32,9 @@ void Ghosts::Ride(Race& race)
         return;
     if (std::exchange(starts, false))
         playing->GoToStart();
-    bike->isLive = playing->PlayTick(race, bike);
+    bike->hasRecording = playing->PlayTick(race, bike);
     bike->UpdatePresence(); // its first controls are for this tick
-    if (!bike->isLive)
+    if (!bike->hasRecording)
         playing->StopPlaying();
 }
 
@@ -46,7 +46,7 @@ static void CopySetup(const RaceBike& from, RaceBike& to)
     if (to.data.type != BikeType::Ghost)
         return;
     to.data.CopyFrom(from.data);
-    to.TakeSetup();
+    to.ApplySetup();
 }
 
 void Ghosts::KeepLap(Race& race)
@@ -54,7 +54,7 @@ void Ghosts::KeepLap(Race& race)
     constexpr int ownGhost = 2;
     std::swap(playing, recording);
     if (RaceBike* const before = race.FindBike(ridden))
-        before->isLive = false;
+        before->hasRecording = false;
     ridden = ownGhost;
     if (RaceBike* const ghost = race.FindBike(ownGhost))
         CopySetup(*race.bikes[0], *ghost);

@@ -55,20 +55,20 @@ RaceBike* Race::FindBike(int index) const
 RaceBike* Race::FindPlayer(int player) const
 {
     for (const auto& bike : bikes)
-        if (bike->IsHere() && bike->data.LocalPlayer() == player)
+        if (bike->IsLocalPlayer() && bike->data.LocalPlayer() == player)
             return bike.get();
     return nullptr;
 }
 
-void Race::End(Sequel next)
+void Race::End(AfterRace next)
 {
     if (!Ends())
-        sequel = next;
+        afterRace = next;
 }
 
 void Race::Reset()
 {
-    sequel = Sequel::None;
+    afterRace = AfterRace::None;
     isPaused = false;
     clock = lastClock = hostClock = INT_MIN;
     start = {};
@@ -128,7 +128,7 @@ static void RoundStates(const Race& race)
     SettleWorldInstances();
 }
 
-void Race::Conclude()
+void Race::FinishTick()
 {
     RoundStates(*this);
     UpdateCatchUp(*this);

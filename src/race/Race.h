@@ -4,7 +4,7 @@
 //
 //     auto* race = NewInScope<Race>(tracks[raceSetup.track]); // from the grid in gamedata/BikeGameData.h
 //     race->Advance();                                        // a tick, up to the riders
-//     race->Conclude();                                       // the rest of it, after the cameras
+//     race->FinishTick();                                       // the rest of it, after the cameras
 //
 // Where to look:
 //
@@ -52,7 +52,7 @@ enum class Cue
 };
 
 /// What comes after a race that ends.
-enum class Sequel
+enum class AfterRace
 {
     None, ///< it goes on
     Menus,
@@ -71,11 +71,11 @@ struct Race
     /// A tick, up to the riders. Whatever looks at the race runs after this,
     void Advance();
     /// and then the rest of the tick: clock, start sequence, recorder.
-    void Conclude();
+    void FinishTick();
 
     /// The picture fades to black, and then app/ goes on to what follows. Whoever asks first decides.
-    void End(Sequel next = Sequel::Menus);
-    bool Ends() const { return sequel != Sequel::None; }
+    void End(AfterRace next = AfterRace::Menus);
+    bool Ends() const { return afterRace != AfterRace::None; }
     /// Whether its riders are riding right now.
     bool IsUnderWay() const { return !isPaused && !replay.isPlaying && !Ends(); }
 
@@ -103,7 +103,7 @@ struct Race
     int announcedLap = 1;  ///< the highest that players were told of
     Replay replay;         ///< takes requests, names the bike to watch
     LogoWipe wipe;         ///< hides a cut
-    Sequel sequel{};       ///< see End
+    AfterRace afterRace{}; ///< see End
     bool isPaused = false; ///< no ticks pass: a page is open, or the replay stands still
     bool handsOff = false; ///< a page has the players' attention
     ComputerRiders computerRiders;

@@ -21,12 +21,12 @@ static int FindInterval(Race& race)
     AlignedStream counter;
     WriteRaceState(counter, race);
     const auto keyframe = int64_t(counter.Position());
-    constexpr int64_t slowLap = 20;          // metres a second: the slowest riders fall now and then
-    constexpr int64_t inputsOfASecond = 120; // of each person: two bytes a tick
+    constexpr int64_t slowLap = 20;              // metres a second: the slowest riders fall now and then
+    constexpr int64_t inputBytesPerSecond = 120; // of each person: two bytes a tick
     const int64_t seconds = raceSettings.numLaps * int64_t(race.track.length) / slowLap;
     const auto people = std::count_if(race.bikes.begin(), race.bikes.end(),
                                       [](const auto& bike) { return !bike->entry.IsComputer(); });
-    const int64_t room = int64_t(replayStreamSize) - 2 * keyframe - people * seconds * inputsOfASecond;
+    const int64_t room = int64_t(replayStreamSize) - 2 * keyframe - people * seconds * inputBytesPerSecond;
     return room <= 0 ? 3600 : int(keyframe * seconds / room + 1) * 60;
 }
 
@@ -195,7 +195,7 @@ void Replay::PlayTick(Race& race)
     race.isPaused = true;
 }
 
-void Replay::Obey(Race& race)
+void Replay::PrepareTick(Race& race)
 {
     if (!isPlaying)
     {

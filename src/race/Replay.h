@@ -41,7 +41,7 @@ public:
     bool Watch(Race& race, std::function<void()> left = {});
     void Ask(ReplayRequest request);
     /// Before each tick: does what was asked for, and fills in the controls of those who are played back.
-    void Obey(Race& race);
+    void PrepareTick(Race& race);
     /// After each tick.
     void Record(Race& race);
     /// The race's clock where the recording begins and ends; one from a file plays on for some seconds after that.

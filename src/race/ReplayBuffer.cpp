@@ -18,10 +18,10 @@ void WriteRaceState(AlignedStream& stream, Race& race)
         WriteInstanceState(stream, *instance);
 }
 
-bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn)
+bool ReadRaceState(AlignedStream& stream, Race& race, bool isContinuous)
 {
     for (const auto& bike : race.bikes)
-        if (!ReadBikeFrame(stream, *bike, goesOn))
+        if (!ReadBikeFrame(stream, *bike, isContinuous))
             return false;
     for (const auto& bike : race.bikes)
         DeserializeInputState(stream, bike->controls, true);
@@ -101,7 +101,7 @@ bool ReplayBuffer::WriteKeyframe(Race& race, RaceBike* ghost)
     return true;
 }
 
-bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn)
+bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool isContinuous)
 {
     const Keyframe head = HeadOf(current);
     if (head.clock < 0) // a recording begins at the start signal
@@ -110,7 +110,7 @@ bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn)
     in.SetPosition(current.Offset() + sizeof(Keyframe));
     if (ghost)
     {
-        if (!ReadBikeFrame(in, *ghost, goesOn))
+        if (!ReadBikeFrame(in, *ghost, isContinuous))
             return false;
         DeserializeInputState(in, ghost->controls, true);
     }
@@ -120,7 +120,7 @@ bool ReplayBuffer::ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn)
         race.lastClock = head.clock - 1;
         race.computerRiders.pedals = {uint16_t(head.reserved), uint16_t(head.reserved >> 16)};
         race.replay.target = head.target;
-        if (!ReadRaceState(in, race, goesOn))
+        if (!ReadRaceState(in, race, isContinuous))
             return false;
         race.start = {.step = FindRaceStep(race)};
     }
@@ -196,8 +196,8 @@ bool ReplayBuffer::PlayTick(Race& race, RaceBike* ghost)
     if (!current)
         return false;
     const Keyframe head = HeadOf(current);
-    const bool goesOn = head.next && cursor == head.endOfInputs.Offset() && GoToNext();
-    if (cursor == current.Offset() && !ReadKeyframe(race, ghost, goesOn))
+    const bool isContinuous = head.next && cursor == head.endOfInputs.Offset() && GoToNext();
+    if (cursor == current.Offset() && !ReadKeyframe(race, ghost, isContinuous))
         return false;
     if (cursor >= stream.size)
         return false;

@@ -46,7 +46,7 @@ public:
 
 private:
     bool WriteKeyframe(Race& race, RaceBike* ghost);
-    bool ReadKeyframe(Race& race, RaceBike* ghost, bool goesOn);
+    bool ReadKeyframe(Race& race, RaceBike* ghost, bool isContinuous);
     Keyframe HeadOf(StreamPosition keyframe) const;
     void StoreHead(StreamPosition keyframe, const Keyframe& head);
     bool GoTo(StreamPosition keyframe);
@@ -60,5 +60,5 @@ private:
 
 /// The whole state of a race, for keyframes and for returning to a race that only stopped for its replay.
 void WriteRaceState(AlignedStream& stream, Race& race);
-/// False when the recording is damaged, and only part of it was read. `goesOn`: the race has ridden here, not jumped.
-bool ReadRaceState(AlignedStream& stream, Race& race, bool goesOn = false);
+/// False when the recording is damaged, and only part of it was read. `isContinuous`: the race has ridden here, not jumped.
+bool ReadRaceState(AlignedStream& stream, Race& race, bool isContinuous = false);

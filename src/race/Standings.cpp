@@ -158,18 +158,18 @@ int PointsInRace(const RaceBike& bike)
     return int(ResolveNetworkScore(bike, uint32_t(own)));
 }
 
-uint32_t FinishWord(const RaceBike& bike)
+uint32_t PackFinish(const RaceBike& bike)
 {
     return ResolveNetworkScore(bike, (bike.times.race & 0x1FFFFFFF) | uint32_t(bike.times.lapsDown) << 29);
 }
 
-int TicksOf(uint32_t finishWord)
+int TicksOf(uint32_t packedFinish)
 {
-    return int(finishWord & 0x1FFFFFFF);
+    return int(packedFinish & 0x1FFFFFFF);
 }
-int LapsDownOf(uint32_t finishWord)
+int LapsDownOf(uint32_t packedFinish)
 {
-    return int(finishWord >> 29 & 3);
+    return int(packedFinish >> 29 & 3);
 }
 
 bool StandsInTable(const RaceBike& bike)
@@ -191,7 +191,7 @@ static bool StandsAbove(const RaceBike& a, const RaceBike& b)
     {
         if (raceSettings.scoring != Scoring::Championship)
             return -int64_t(PointsInRace(bike));
-        return bike.race.isShared ? int64_t(FinishWord(bike)) : bike.position; // it counts up to three laps
+        return bike.race.isShared ? int64_t(PackFinish(bike)) : bike.position; // it counts up to three laps
     };
     const int64_t scoreA = score(a), scoreB = score(b);
     if (scoreA != scoreB)
@@ -207,7 +207,7 @@ static int CountRidersAhead(const Race& race, int lapsDown)
                          : int(std::count_if(race.bikes.begin(), race.bikes.end(),
                                              [&](const auto& bike) {
                                                  return !bike->HasFinished() &&
-                                                        LapsDownOf(FinishWord(*bike)) < lapsDown;
+                                                        LapsDownOf(PackFinish(*bike)) < lapsDown;
                                              }));
 }
 
@@ -221,7 +221,7 @@ int PlaceInRace(const RaceBike& bike)
         return bike.position;
     return int(std::count_if(race.bikes.begin(), race.bikes.end(),
                              [&](const auto& other) { return StandsAbove(*other, bike); })) +
-           (isRace ? CountRidersAhead(race, LapsDownOf(FinishWord(bike))) : 0);
+           (isRace ? CountRidersAhead(race, LapsDownOf(PackFinish(bike))) : 0);
 }
 
 /// As if the race ended now.
@@ -252,7 +252,7 @@ Outcome OutcomeFor(const RaceBike& bike)
     case GameMode::TimeTrial:
         return Outcome::Other;
     default:
-        return place == 0 ? Outcome::Won : place < 10 ? Outcome::AmongFirst : Outcome::Other;
+        return place == 0 ? Outcome::Won : place < 10 ? Outcome::TopTen : Outcome::Other;
     }
 }
 
@@ -270,11 +270,11 @@ std::vector<Standing> ListStandings(const Race& race)
         const RaceBike& bike = *bikes[i];
         if (bike.data.ghosted && (i == 0 || !bikes[i - 1]->data.ghosted))
             table.insert(table.end(), 2, {});
-        const uint32_t word = FinishWord(bike);
+        const uint32_t word = PackFinish(bike);
         table.push_back({.bike = &bike,
                          .place = PlaceInRace(bike),
                          .ticks = TicksOf(word),
-                         .gap = TicksOf(word) - TicksOf(FinishWord(*bikes[0])),
+                         .gap = TicksOf(word) - TicksOf(PackFinish(*bikes[0])),
                          .lapsDown = LapsDownOf(word)});
     }
     AddRatingGains(table);

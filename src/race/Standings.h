@@ -15,9 +15,9 @@ int PlaceInRace(const RaceBike& bike);
 /// The bikes by their best laps.
 std::vector<RaceBike*> OrderByBestLap(const Race& race);
 /// Time and laps behind in one number that can be compared, as sessions exchange it.
-uint32_t FinishWord(const RaceBike& bike);
-int TicksOf(uint32_t finishWord);
-int LapsDownOf(uint32_t finishWord);
+uint32_t PackFinish(const RaceBike& bike);
+int TicksOf(uint32_t packedFinish);
+int LapsDownOf(uint32_t packedFinish);
 /// What a rider has scored by stunts or in a game of tag; -1 in other races.
 int PointsInRace(const RaceBike& bike);
 
@@ -26,7 +26,7 @@ enum class Outcome : int32_t
 {
     None, ///< nothing was at stake
     Won,
-    AmongFirst, ///< in the first ten
+    TopTen, ///< in the first ten
     Other
 };
 /// By place; Other where nobody rides for places.

@@ -45,19 +45,19 @@ void AdvanceStart(Race& race)
 
     if (race.start.WaitsForPlayers()) // they set off now, whatever the clock says
         for (const auto& bike : race.bikes)
-            if (bike->IsHere())
+            if (bike->IsLocalPlayer())
                 bike->times.Reset(*bike, false);
     race.start = {.step = next};
-    const auto lastFor = [&](int ticks)
+    const auto endAfter = [&](int ticks)
     {
         race.start.isTimed = true;
         race.start.deadline = race.clock + ticks;
     };
     if (next == StartStep::Grid && raceSettings.mode == GameMode::Demo)
-        lastFor(interval); // nobody is there to close its page
+        endAfter(interval); // nobody is there to close its page
     else if (next == StartStep::UmbrellaGirls || next == StartStep::SpinCamera)
     {
-        lastFor(interval);
+        endAfter(interval);
         race.start.isWipePending = true;
     }
     else if (next == StartStep::Lights)
@@ -65,7 +65,7 @@ void AdvanceStart(Race& race)
         race.clock = -interval;
         // In a session's qualifying, players set off when they want to.
         if (!race.isShared || raceSettings.scoring != Scoring::Qualify)
-            lastFor(interval);
+            endAfter(interval);
     }
     else if (next >= StartStep::Racing)
         race.clock = std::max(race.clock, 0);

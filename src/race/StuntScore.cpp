@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-static const RaceSettings::StuntScores& Worth()
+static const RaceSettings::StuntScores& StuntValues()
 {
     return raceSettings.stunts;
 }
@@ -19,17 +19,17 @@ static int PointsOf(Stunt stunt)
     switch (stunt)
     {
     case Stunt::Wheelie:
-        return Worth().wheelie;
+        return StuntValues().wheelie;
     case Stunt::Endo:
-        return Worth().endo;
+        return StuntValues().endo;
     case Stunt::Powerslide:
-        return Worth().powerslide;
+        return StuntValues().powerslide;
     case Stunt::Burnout:
-        return Worth().burnout;
+        return StuntValues().burnout;
     case Stunt::Jump:
-        return Worth().jump;
+        return StuntValues().jump;
     case Stunt::Kill:
-        return Worth().kill;
+        return StuntValues().kill;
     default:
         return 0;
     }
@@ -38,8 +38,8 @@ static int PointsOf(Stunt stunt)
 void StuntScore::Reset(const RaceBike& bike)
 {
     *this = {};
-    cleanValue = Worth().cleanSection;
-    overtakeValue = Worth().overtake;
+    cleanValue = StuntValues().cleanSection;
+    overtakeValue = StuntValues().overtake;
     previousSection = bike.times.split;
 }
 
@@ -134,7 +134,7 @@ void StuntScore::Collect(const RaceBike& bike)
                             : stunt == Stunt::Overtake   ? overtakeValue
                                                          : PointsOf(stunt);
             if (stunt == Stunt::Overtake)
-                overtakeValue += Worth().overtake;
+                overtakeValue += StuntValues().overtake;
         }
         else if (line.hold > 0)
             --line.hold;
@@ -142,7 +142,7 @@ void StuntScore::Collect(const RaceBike& bike)
         {
             Bank(line);
             if (stunt == Stunt::CleanSection)
-                cleanValue += Worth().cleanSectionAccumulate;
+                cleanValue += StuntValues().cleanSectionAccumulate;
         }
     }
 }
@@ -164,7 +164,7 @@ void StuntScore::CountLap(RaceBike& bike)
     }
     if (raceSettings.scoring != Scoring::Stunt || bike.HasFinished())
         return;
-    int ticks = stuntSettings.lapSeconds[race.track.data.index] * Worth().timeLimitScale / 100 * 60;
+    int ticks = stuntSettings.lapSeconds[race.track.data.index] * StuntValues().timeLimitScale / 100 * 60;
     if (renderCheats[Cheat::Turbo])
         ticks /= 2;
     bike.times.timeLimit = (timeIsUp ? race.clock : bike.times.timeLimit) + ticks;
@@ -174,7 +174,7 @@ void StuntScore::CountLap(RaceBike& bike)
 void StuntScore::Finish(const RaceBike& bike)
 {
     if (!isBonusPaid && !timeIsUp && size_t(bike.result) < std::size(stuntSettings.finishBonus))
-        total += stuntSettings.finishBonus[bike.result] * Worth().finishPosition / 100;
+        total += stuntSettings.finishBonus[bike.result] * StuntValues().finishPosition / 100;
     isBonusPaid = true;
     const bool isCleanSectionOver = (*this)[Stunt::CleanSection].hold == 0;
     for (Line& line : lines)
@@ -202,7 +202,7 @@ void StuntScore::Update(RaceBike& bike)
             line.isActive = false;
             line.pending = line.hold = 0; // whoever falls or leaves the road has not finished the stunt
         }
-        overtakeValue = Worth().overtake;
+        overtakeValue = StuntValues().overtake;
         isInSection &= stuntSettings.alwaysClean;
     }
     else
@@ -211,7 +211,7 @@ void StuntScore::Update(RaceBike& bike)
         Collect(bike);
     }
     if (!isInSection)
-        cleanValue = Worth().cleanSection;
+        cleanValue = StuntValues().cleanSection;
 
     CountLap(bike);
     if (bike.HasFinished())

@@ -4,7 +4,7 @@ BikeViewSettings bikeView;
 RiderViewSettings riderView;
 WindscreenSettings windscreenView;
 VisorSettings visorView;
-CockpitSettings cockpitView;
+CockpitViewSettings cockpitView;
 LiverySettings liveryView;
 
 ShineSettings shineView[3] = {{{"display/shine/sunny/bike", 0.245f, 0, 1},

@@ -62,7 +62,7 @@ struct VisorSettings
     FloatTweakVariable fresnelPower{"display/visor/fresnel_power", 2, 1, 50};
 };
 
-struct CockpitSettings
+struct CockpitViewSettings
 {
     FloatTweakVariable windscreenAlpha{"display/cockpit/windscreen_alpha", 0.2f, 0, 1};
     FloatTweakVariable windscreenReflectivity{"display/cockpit/windscreen_reflectivity", 0.35f, 0, 1};
@@ -115,6 +115,6 @@ extern BikeViewSettings bikeView;
 extern RiderViewSettings riderView;
 extern WindscreenSettings windscreenView;
 extern VisorSettings visorView;
-extern CockpitSettings cockpitView;
+extern CockpitViewSettings cockpitView;
 extern ShineSettings shineView[3]; ///< by weather: sunny, cloudy, rainy
 extern LiverySettings liveryView;

@@ -18,7 +18,7 @@ PostEffectTargets postEffectTargets;
 void CreatePostEffectTargets()
 {
     if (!dx.ps20 || !dx.nonPow2Conditional || currentMode.multisamples != MultisampleSpecial)
-        bloomDraw.SetAllowed(false);
+        bloomDraw.SetValidated(false);
     if (!bloomDraw)
         return;
     const int width = currentMode.width, height = currentMode.height;

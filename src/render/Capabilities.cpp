@@ -155,13 +155,13 @@ static void Forbid(BoolTweakVariable& tweak)
 }
 
 /// A word that a card may lack, and the switch that is of no use then.
-struct NeededWord
+struct RequiredCapability
 {
     const char *section, *word, *line;
     BoolTweakVariable* forbidden;
 };
 
-static void ForbidWhatLacks(const GraphicsAdapter& adapter, std::initializer_list<NeededWord> needs)
+static void ForbidUnsupported(const GraphicsAdapter& adapter, std::initializer_list<RequiredCapability> needs)
 {
     for (const auto& [section, word, line, forbidden] : needs)
         if (!adapter.Can(section, word))
@@ -232,7 +232,7 @@ static void LimitStencil(const GraphicsAdapter& adapter)
     const auto can = [&](const char* word) { return adapter.Can("StencilCaps", word); };
     if (can("KEEP") && can("ZERO") && can("REPLACE") && can("INVERT") && (can("INCR") || can("INCRSAT")) &&
         (can("DECR") || can("DECRSAT")))
-        return ForbidWhatLacks(
+        return ForbidUnsupported(
             adapter, {{"StencilCaps", "INCR", "No stencil increment", &dx.stencilIncr},
                       {"StencilCaps", "DECR", "No stencil decrement", &dx.stencilDecr},
                       {"StencilCaps", "INCRSAT", "No stencil saturated increment", &dx.stencilIncrsat},
@@ -276,7 +276,7 @@ static void LimitAnisotropy(const GraphicsAdapter& adapter, FilterTweak& filter,
     const bool wasSet = filter == FilterAnisotropic;
     filter.Disallow(FilterAnisotropic);
     if (wasSet)
-        filter.SetAllowed(FilterLinear);
+        filter.SetValidated(FilterLinear);
 }
 
 static void LimitFilters(const GraphicsAdapter& adapter)
@@ -333,14 +333,14 @@ void ApplyDeviceLimits(const GraphicsAdapter& adapter)
 {
     LogPrintf("Adjusting settings for device #%d:\n", int(dx.adapter));
     LimitModes(adapter);
-    ForbidWhatLacks(adapter, {{"Caps2", "CANAUTOGENMIPMAP", "No auto mipmap generation", &detailBlurOn}});
+    ForbidUnsupported(adapter, {{"Caps2", "CANAUTOGENMIPMAP", "No auto mipmap generation", &detailBlurOn}});
     if (!adapter.Can("Caps3", "ALPHA_FULLSCREEN_FLIP_OR_DISCARD"))
     {
         LogPrintf("\tNo framebuffer alpha\n");
         Narrow(vmode.alphaBits, 0, 0);
         Narrow(currentMode.alphaBits, 0, 0);
     }
-    ForbidWhatLacks(
+    ForbidUnsupported(
         adapter,
         {{"DevCaps", "HWTRANSFORMANDLIGHT", "No hardware t&l", &dx.hardwareTnl},
          {"DevCaps", "PUREDEVICE", "No pure device", &dx.pureDevice},
@@ -354,7 +354,7 @@ void ApplyDeviceLimits(const GraphicsAdapter& adapter)
     LimitStencil(adapter);
     LimitTextureSizes(adapter);
     LimitFilters(adapter);
-    ForbidWhatLacks(adapter, {{"RasterCaps", "DITHER", "No dithering", &displayDither}});
+    ForbidUnsupported(adapter, {{"RasterCaps", "DITHER", "No dithering", &displayDither}});
     LimitCombinations();
     LogPrintf("\n");
 }

@@ -117,7 +117,7 @@ static int WantedSamples()
 static int SceneSamples()
 {
     constexpr int smooth = 4;
-    return GetAdapter().isProcessor && !smoothsInSoftware ? 0 : SamplesUpTo(smooth);
+    return GetAdapter().isSoftware && !smoothsInSoftware ? 0 : SamplesUpTo(smooth);
 }
 
 static void LogMode(const char* what)
@@ -138,11 +138,11 @@ static void CommitMode()
     currentMode.alphaBits.SetClamped(vmode.alphaBits);
     currentMode.depthBits.SetClamped(vmode.depthBits);
     currentMode.stencilBits.SetClamped(vmode.stencilBits);
-    currentMode.multisamples.SetAllowed(vmode.multisamples);
-    currentMode.windowed.SetAllowed(vmode.windowed);
+    currentMode.multisamples.SetValidated(vmode.multisamples);
+    currentMode.windowed.SetValidated(vmode.windowed);
     const float width = float(vmode.width), height = float(vmode.height);
     const int screens = width > 3 * height ? 3 : 1; // side by side
-    currentMode.widescreen.SetAllowed(vmode.widescreen || width > wide * height * float(screens));
+    currentMode.widescreen.SetValidated(vmode.widescreen || width > wide * height * float(screens));
     vmode.triplehead.SetClamped(screens == 1 ? 1.0f : height / width * 4.0f / 3.0f);
 }
 
@@ -173,8 +173,8 @@ static bool SetUpCustomTarget()
     }
     LogPrintf("Failed to create custom render target: falling over backwards\n");
     customTarget->SetLayout({});
-    currentMode.multisamples.SetAllowed(MultisampleNone);
-    vmode.multisamples.SetAllowed(MultisampleNone);
+    currentMode.multisamples.SetValidated(MultisampleNone);
+    vmode.multisamples.SetValidated(MultisampleNone);
     savedMode.depth = WantedDepth();
     return platform::SetGraphicsMode(savedMode);
 }
@@ -212,7 +212,7 @@ static bool TryFormat(PixelFormat colour)
                  .colour = colour,
                  .depth = vmode.multisamples == MultisampleSpecial ? PixelFormat::None : WantedDepth(),
                  .samples = WantedSamples(),
-                 .waitForScreen = dx.retracesync};
+                 .verticalSync = dx.retracesync};
     if (!platform::SetGraphicsMode(savedMode))
         return false;
     CommitMode();
@@ -273,8 +273,8 @@ void ChooseVideoMode()
         return;
     vmode.width.SetClamped(640);
     vmode.height.SetClamped(480);
-    vmode.multisamples.SetAllowed(MultisampleNone);
-    vmode.widescreen.SetAllowed(false);
+    vmode.multisamples.SetValidated(MultisampleNone);
+    vmode.widescreen.SetValidated(false);
     if (!TryAllFormats(colours, depths))
         FatalError("Failed to set a video mode");
 }
@@ -349,7 +349,7 @@ static void PresentBackBuffer(bool grab)
     if (grab)
     {
         SaveScreenshot();
-        DeviceFlags &= ~DeviceGrab;
+        DeviceFlags &= ~ScreenshotPending;
     }
 }
 
@@ -360,7 +360,7 @@ void PresentFrame()
 }
 
 /// Comes back from a lost device when the machine lets it. True when there is something to draw on.
-static bool DeviceIsThere()
+static bool EnsureDevice()
 {
     if (!(DeviceFlags & DeviceLost))
         return true;
@@ -415,10 +415,11 @@ struct InterruptedDrawing
 static bool MayKeepPicture()
 {
     static int kept = 0;
-    constexpr int mostKept = 15;
-    kept = DeviceFlags & PictureStays && !(DeviceFlags & (DeviceGrab | PresentNow)) && kept < mostKept
-               ? kept + 1
-               : 0;
+    constexpr int maxKept = 15;
+    kept =
+        DeviceFlags & PictureUnchanged && !(DeviceFlags & (ScreenshotPending | PresentNow)) && kept < maxKept
+            ? kept + 1
+            : 0;
     return kept > 0;
 }
 
@@ -427,10 +428,10 @@ void BeginRenderFrame(bool presentAtOnce)
     if (!CurrentDraw || CurrentDraw != LastUpdatedDraw || !(DeviceFlags & DeviceReady))
         return;
     PresentFrame();
-    if (!DeviceIsThere() || (!presentAtOnce && MayKeepPicture()))
+    if (!EnsureDevice() || (!presentAtOnce && MayKeepPicture()))
         return;
 
-    const bool grab = DeviceFlags & DeviceGrab;
+    const bool grab = DeviceFlags & ScreenshotPending;
     const InterruptedDrawing interrupted;
     ResetDrawing();
     BeginSceneFrame();

@@ -8,12 +8,12 @@
 
 enum DeviceFlag : uint32_t
 {
-    DeviceReady = 0x01,    ///< there is a mode to draw in
-    PresentPending = 0x02, ///< a frame is drawn but not yet shown
-    PresentNow = 0x04,     ///< show the next frame as soon as it is drawn
-    DeviceGrab = 0x10,     ///< save the next frame as a picture
-    DeviceLost = 0x20,     ///< nothing is drawn until the device is back
-    PictureStays = 0x40,   ///< set by a step that changes nothing in the picture
+    DeviceReady = 0x01,       ///< there is a mode to draw in
+    PresentPending = 0x02,    ///< a frame is drawn but not yet shown
+    PresentNow = 0x04,        ///< show the next frame as soon as it is drawn
+    ScreenshotPending = 0x10, ///< save the next frame as a picture
+    DeviceLost = 0x20,        ///< nothing is drawn until the device is back
+    PictureUnchanged = 0x40,  ///< set by a step that changes nothing in the picture
 };
 extern uint32_t DeviceFlags;
 
@@ -39,7 +39,7 @@ void PresentFrame();
 /// The next frame that is shown is saved as a picture beside the program.
 inline void RequestScreenshot()
 {
-    DeviceFlags |= DeviceGrab;
+    DeviceFlags |= ScreenshotPending;
 }
 
 /// The part of the target that is drawn into, as fractions of it.

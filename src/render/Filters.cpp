@@ -248,9 +248,9 @@ static bool IsOneColour(const Image& image, const ImageArea& area)
     return true;
 }
 
-void Filter_Clamped(Image& to, const Image& from, ClampedBy method)
+void Filter_Clamped(Image& to, const Image& from, ClampedFilter method)
 {
-    if (method == ClampedBy::Box)
+    if (method == ClampedFilter::Box)
         Filter_Box(to, WholeOf(to), from, WholeOf(from));
     else
         Filter_Bartlett(to, WholeOf(to), from, WholeOf(from));

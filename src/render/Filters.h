@@ -26,13 +26,13 @@ void Filter_Gauss(Image& to, const ImageArea& target, const Image& from, const I
 void Filter_Bartlett(Image& to, const ImageArea& target, const Image& from, const ImageArea& source,
                      float centre = 2);
 
-enum class ClampedBy
+enum class ClampedFilter
 {
     Bartlett,
     Box
 };
 /// A whole image into a whole image. An edge of one colour, which shows when a texture is clamped, keeps it.
-void Filter_Clamped(Image& to, const Image& from, ClampedBy method = ClampedBy::Bartlett);
+void Filter_Clamped(Image& to, const Image& from, ClampedFilter method = ClampedFilter::Bartlett);
 
 /// Blocks of DXT1 into DXT1, DXT3 or DXT5 without a change of colours. What GetPixel() returns for the target
 /// stays the same. Other pairs of formats change nothing.

@@ -11,7 +11,7 @@
 
 // Layers: a machine, or a screen that is split, may get fewer textures on each part than the file has.
 
-static int MostLayers()
+static int MaxLayers()
 {
     const int layers = textureSettings.layers;
     if (!(GetGameStateFlags() & LoadingRace) || viewCount < 2)
@@ -107,7 +107,7 @@ Mesh::Mesh(Loader& loader, std::span<const int> groupCodes, int colourSet)
     if (!ReadMeshFile(loader, file))
         return;
 
-    const int layers = MostLayers();
+    const int layers = MaxLayers();
     for (MeshVertices& vertices : file.vertexBuffers)
     {
         ChooseColours(vertices, colourSet);

@@ -98,7 +98,7 @@ static void ReadVertices(Loader& loader, MeshVertices& vertices)
 }
 
 /// Whether everything that refers to something else refers to what exists.
-static bool IsSound(MeshFile& mesh)
+static bool IsSane(MeshFile& mesh)
 {
     for (const MeshVertices& vertices : mesh.vertexBuffers)
         if (vertices.layout.bones >= 0)
@@ -215,7 +215,7 @@ bool ReadMeshFile(Loader& loader, MeshFile& mesh)
     }
     mesh.textureCount = int(ReadCount(loader, 8));
 
-    if (loader.Error() == ChannelError::None && !IsSound(mesh))
+    if (loader.Error() == ChannelError::None && !IsSane(mesh))
         loader.Fail();
     if (loader.Error() != ChannelError::None)
         return false;

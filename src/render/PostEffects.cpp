@@ -128,7 +128,7 @@ struct ViewLayers
 };
 
 /// Every texture lies as the scene does.
-static ScreenQuad PlaceView(const Texture& target, const ViewPassRecord& record)
+static ScreenQuad BuildQuad(const Texture& target, const ViewPassRecord& record)
 {
     const auto light = [](float factor) { return std::clamp(int(factor * 128), 0, 255); };
     const int alpha = 255 - std::clamp(record.blur, 0, 255);
@@ -162,9 +162,9 @@ static void AddGrain(ViewLayers& layers, const FilmGrain& grain)
     SetShaderColourConstant(3, grain.add, grain.add, grain.add, grain.add);
 }
 
-static ViewLayers LayView(RenderTarget& target, const ViewPassRecord& record)
+static ViewLayers BuildLayers(RenderTarget& target, const ViewPassRecord& record)
 {
-    ViewLayers layers{.quad = PlaceView(target, record)};
+    ViewLayers layers{.quad = BuildQuad(target, record)};
     if (const std::optional<PictureCheat> cheat = GetPictureCheat())
     {
         layers.Add(&target, cheat->stageByte);
@@ -191,13 +191,13 @@ static void SendSmear(const RenderTarget& target, const ViewPassRecord& record)
     const TexturePoint used = UsedPart(target);
     const platform::Surface* const depth = nextDraw.depth = target.Depth();
     const Vector4 values[] = {
-        {smear.endless, smear.approach, depth && depth->Layout().samples > 1 ? 1.0f : 0.0f, 0},
+        {smear.infiniteDepth, smear.approach, depth && depth->Layout().samples > 1 ? 1.0f : 0.0f, 0},
         {(record.x + smear.ahead.u * record.width) * used.u,
          (record.y + smear.ahead.v * record.height) * used.v, smear.length / (record.height * used.v), 0}};
     SetPixelConstants(28, values);
 }
 
-static bool MixesWithFrameBefore(const ViewPassRecord& record)
+static bool MixesWithPreviousFrame(const ViewPassRecord& record)
 {
     return record.blur > 0 || record.haze.strength > 0;
 }
@@ -209,13 +209,13 @@ static bool IsUnchanged(const RenderTarget& scene, const ViewPassRecord& view, c
     return from.width == to.width && from.height == to.height && layers.count == 1 &&
            layers.stageBytes == (STAGE_COLOUR | STAGE_VERTEX_ALPHA) && view.x == 0 && view.y == 0 &&
            view.width == 1 && view.height == 1 && view.red == 1 && view.green == 1 && view.blue == 1 &&
-           !MixesWithFrameBefore(view);
+           !MixesWithPreviousFrame(view);
 }
 
 static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mix)
 {
     constexpr ScreenQuadFunction draw[] = {DrawScreenQuad, DrawScreenQuad2, DrawScreenQuad3};
-    const ViewLayers layers = LayView(target, record);
+    const ViewLayers layers = BuildLayers(target, record);
     if (IsUnchanged(target, record, layers)) // without a card, copying is much quicker than drawing
         return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
@@ -236,17 +236,17 @@ public:
     RenderTarget* Next(std::span<const ViewPassRecord> views)
     {
         const bool wasUsed = isUsed;
-        isUsed = std::any_of(views.begin(), views.end(), MixesWithFrameBefore);
+        isUsed = std::any_of(views.begin(), views.end(), MixesWithPreviousFrame);
         if (!isUsed)
             return nullptr;
         const int width = currentMode.width, height = currentMode.height;
         if (target.surface.Layout().width != width || target.surface.Layout().height != height)
             target.SetLayout({.width = width, .height = height});
-        hasFrameBefore = !std::exchange(target.isBlank, false) && wasUsed;
+        hasPreviousFrame = !std::exchange(target.isBlank, false) && wasUsed;
         return target.surface ? &target : nullptr;
     }
 
-    bool hasFrameBefore = false;
+    bool hasPreviousFrame = false;
 
 private:
     RenderTarget target{{}};
@@ -270,7 +270,7 @@ void RenderPostEffects()
     SetViewportRect(0, 0, 1, 1);
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     for (const ViewPassRecord& view : views)
-        DrawView(*target, view, mixedFrames.hasFrameBefore && MixesWithFrameBefore(view));
+        DrawView(*target, view, mixedFrames.hasPreviousFrame && MixesWithPreviousFrame(view));
     if (!mixed)
         return;
     BindRenderTarget(platform::BackBuffer(), nullptr);

@@ -27,8 +27,8 @@ struct Smear
 {
     TexturePoint ahead; ///< where the camera flies to, from 0, 0 at the top left of the view
     float length = 0;   ///< at one view height from there, as a share of that height; 0: none
-    /// What is far away moves less: a frame adds (endless - its depth) x approach to its way from `ahead`, as a share.
-    float endless = 1, approach = 0;
+    /// What is far away moves less: a frame adds (infiniteDepth - its depth) x approach to its way from `ahead`, as a share.
+    float infiniteDepth = 1, approach = 0;
 };
 
 /// How one view gets to the screen.

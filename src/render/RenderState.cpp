@@ -107,7 +107,7 @@ uint32_t GetRenderState()
 {
     return asked;
 }
-uint32_t GetRenderStateInForce()
+uint32_t GetEffectiveRenderState()
 {
     return current;
 }

@@ -78,7 +78,7 @@ extern RenderStateOverride stateOverride;
 void ApplyRenderStateBits(uint32_t word, uint32_t which = 0xFFFFFFFF);
 /// The word as it was asked for, and as it is with the changes above.
 uint32_t GetRenderState();
-uint32_t GetRenderStateInForce();
+uint32_t GetEffectiveRenderState();
 void SetBlendMode(int mode);
 void SetDepthMode(int mode);
 

@@ -461,7 +461,7 @@ void ResetVertexShaderState()
 {
     if (dx.reloadVertexShaders && vertexFiles)
     {
-        dx.reloadVertexShaders.SetAllowed(false);
+        dx.reloadVertexShaders.SetValidated(false);
         CreateVertexShaders();
     }
     validGroups = 0;
@@ -472,7 +472,7 @@ void ResetPixelShaderState()
 {
     if (dx.reloadPixelShaders && pixelFiles)
     {
-        dx.reloadPixelShaders.SetAllowed(false);
+        dx.reloadPixelShaders.SetValidated(false);
         CreatePixelShaders();
     }
     const Vector4 doubling{dx.modulate2x ? 2.0f : 1.0f, 0, 0, 0};

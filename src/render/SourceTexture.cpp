@@ -8,9 +8,9 @@
 SourceTexture::SourceTexture(Loader& loader, const SourceTextureOptions& options)
 {
     const uint32_t fileWidth = loader.ReadU32(), fileHeight = loader.ReadU32(), count = loader.ReadU32();
-    constexpr uint32_t largest = 1 << 14, mostLevels = 10;
+    constexpr uint32_t largest = 1 << 14, maxLevels = 10;
     if (fileWidth == 0 || fileWidth > largest || fileHeight == 0 || fileHeight > largest || count == 0 ||
-        count > mostLevels)
+        count > maxLevels)
     {
         if (loader.Error() == ChannelError::None)
             loader.Fail();

@@ -163,9 +163,9 @@ void RenderTarget::Restore()
 void BindRenderTarget(const Surface& colour, const Surface* depth)
 {
     // A target without a depth buffer of its own must not be subject to the depth tests that draws ask for.
-    const bool keepsOther = !depth && dx.noCustomZbuffer;
-    stateOverride.mask = keepsOther ? stateOverride.mask & ~DepthMask : stateOverride.mask | DepthMask;
-    stateOverride.force = (stateOverride.force & ~DepthMask) | (keepsOther ? DepthMode(1) : 0u);
+    const bool disablesDepth = !depth && dx.noCustomZbuffer;
+    stateOverride.mask = disablesDepth ? stateOverride.mask & ~DepthMask : stateOverride.mask | DepthMask;
+    stateOverride.force = (stateOverride.force & ~DepthMask) | (disablesDepth ? DepthMode(1) : 0u);
     boundColour = &colour;
     boundDepth = depth;
     platform::SetTarget(colour, depth);

@@ -39,7 +39,7 @@ int64_t TextureHeader::LevelBytes(int level) const
 // Reading
 
 /// Checked once here, so that nothing later on meets a level that makes no sense or is not there.
-static bool IsSound(const TextureHeader& header, int bytesLeft)
+static bool IsSane(const TextureHeader& header, int bytesLeft)
 {
     if (header.type <= TEX_NONE || header.type >= TEX_YUY2 || header.width == 0 || header.height == 0 ||
         header.levels == 0 ||
@@ -76,7 +76,7 @@ bool ReadTextureHeader(Loader& loader, TextureHeader& header)
         loader.Read(header.palette.data(), header.palette.size() * sizeof(Colour));
     }
 
-    if (loader.Error() == ChannelError::None && !IsSound(header, loader.BytesLeft()))
+    if (loader.Error() == ChannelError::None && !IsSane(header, loader.BytesLeft()))
         loader.Fail();
     return loader.Error() == ChannelError::None;
 }
@@ -212,7 +212,7 @@ static void ConvertLevel(Image& from, Image& to)
     if (sameSize)
         Filter_None(to, WholeOf(to), from, WholeOf(from));
     else
-        Filter_Clamped(to, from, ClampedBy::Box);
+        Filter_Clamped(to, from, ClampedFilter::Box);
 }
 
 static void ConvertLevels(Loader& loader, TextureHeader& header, const TexturePlan& plan,

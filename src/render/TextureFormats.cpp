@@ -50,9 +50,10 @@ void AdjustTextureLoadFormats(const platform::GraphicsAdapter& adapter)
         TextureTypeTweak& setting = textureSettings.LoadType(type);
         if (setting == before[type])
             continue;
-        const auto best = std::find_if(
-            order.begin(), order.end(),
-            [&](TEXTURE_TYPE wanted) { return wanted != TEX_NONE && setting.SetAllowed(wanted) == wanted; });
+        const auto best =
+            std::find_if(order.begin(), order.end(),
+                         [&](TEXTURE_TYPE wanted)
+                         { return wanted != TEX_NONE && setting.SetValidated(wanted) == wanted; });
         if (best != order.end())
             LogPrintf("Changing TEX_%s load format from TEX_%s to TEX_%s\n", GetTextureTypeName(type),
                       GetTextureTypeName(before[type]), GetTextureTypeName(*best));

@@ -30,7 +30,7 @@ void UpdateMipBias(float extra)
 /// `filterOverride` is an entry of StageTable::filters.
 static platform::Sampler MakeSampler(const Texture& texture, int filterOverride)
 {
-    const uint32_t word = GetRenderStateInForce();
+    const uint32_t word = GetEffectiveRenderState();
     const bool isDetail = texture.flags & (TextureDetail | TextureSharp);
 
     int magnify = textureSettings.magfilter, minify = textureSettings.minfilter;
@@ -184,9 +184,9 @@ static Pass FindPass(int operation)
     }
 }
 
-static StageTable passes;        ///< without textures: no passes
-static int nextStage = 0;        ///< of the next pass
-static bool addScreened = false; ///< the texture of the last pass is still to be added
+static StageTable passes;         ///< without textures: no passes
+static int nextStage = 0;         ///< of the next pass
+static bool needsAddPass = false; ///< the texture of the last pass is still to be added
 static bool fogColourChanged = false;
 
 static int Operation(int stage)
@@ -232,22 +232,22 @@ static void StartPasses()
                          : next == STAGE_MUL               ? 1.0f
                          : next == STAGE_MUL2              ? 2.0f
                                                            : 0.0f;
-    addScreened = false;
+    needsAddPass = false;
     SetPass(0, {}, second);
     nextStage = second ? 2 : 1;
 }
 
 bool NextPass()
 {
-    if (addScreened)
+    if (needsAddPass)
     {
-        addScreened = false;
+        needsAddPass = false;
         SetPass(nextStage - 1, {BLEND_ADD, 0});
         return true;
     }
     if (nextStage < passes.count)
     {
-        addScreened = Operation(nextStage) == STAGE_SCREEN;
+        needsAddPass = Operation(nextStage) == STAGE_SCREEN;
         SetPass(nextStage, FindPass(Operation(nextStage)));
         ++nextStage;
         return true;

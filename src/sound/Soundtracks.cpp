@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <bitset>
 
-constexpr int mostSongs = 500;
+constexpr int maxSongs = 500;
 constexpr int musicTrackCount = 17; ///< two tracks on the same ground share their music
 
 std::vector<std::string> ListSoundtracks()
@@ -53,9 +53,9 @@ std::string PickTrackMusic()
 
 int ShuffleNext(int count)
 {
-    static std::bitset<mostSongs> played;
+    static std::bitset<maxSongs> played;
     static int last = -1;
-    count = std::min(count, mostSongs);
+    count = std::min(count, maxSongs);
     std::vector<int> choices;
     const auto choose = [&](auto mayPlay)
     {

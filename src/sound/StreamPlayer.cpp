@@ -59,11 +59,11 @@ size_t StreamPlayer::ReadFrames(std::span<int16_t> frames)
 void StreamPlayer::FillBlock()
 {
     std::span<int16_t> rest = ring.Next();
-    for (bool isFresh = false; !rest.empty(); isFresh = true)
+    for (bool hasRestarted = false; !rest.empty(); hasRestarted = true)
     {
         const size_t count = ReadFrames(rest);
         rest = rest.subspan(2 * count);
-        const bool isEmpty = isFresh && count == 0;
+        const bool isEmpty = hasRestarted && count == 0;
         if (!rest.empty() && (!playing.again || isEmpty || !OpenFile()))
         {
             std::fill(rest.begin(), rest.end(), int16_t(0));

@@ -247,27 +247,27 @@ void Voice::Mix(std::span<float> bus)
     const Sample now = sample;
     const SampleData& data = DataOf(now);
     const float loudness = sounds ? float(level) : 0.0f;
-    const float toLeft = loudness * (channel ? channel->left * channelHeadroom : float(left));
-    const float toRight = loudness * (channel ? channel->right * channelHeadroom : float(right));
+    const float targetLeft = loudness * (channel ? channel->left * channelHeadroom : float(left));
+    const float targetRight = loudness * (channel ? channel->right * channelHeadroom : float(right));
     constexpr double frame = 0x1p32;
-    const int64_t toStep = int64_t(pitch * frame);
+    const int64_t targetStep = int64_t(pitch * frame);
     if (isNew)
     {
         // What loops swells from silence; a short sound keeps its attack.
         heardStart = start;
-        heard = {.position = uint64_t(startFrame * frame), .step = toStep};
+        heard = {.position = uint64_t(startFrame * frame), .step = targetStep};
         if (!Loops(now))
-            heard.left = toLeft, heard.right = toRight;
+            heard.left = targetLeft, heard.right = targetRight;
     }
     const int frames = int(bus.size() / 2);
-    heard.stepChange = (toStep - heard.step) / frames;
-    heard.leftChange = (toLeft - heard.left) / float(frames);
-    heard.rightChange = (toRight - heard.right) / float(frames);
+    heard.stepChange = (targetStep - heard.step) / frames;
+    heard.leftChange = (targetLeft - heard.left) / float(frames);
+    heard.rightChange = (targetRight - heard.right) / float(frames);
     if (!(data.stereo ? MixSample<true> : MixSample<false>)(data, Loops(now), heard, bus))
         ended.store(start, std::memory_order_release);
-    heard.step = toStep;
-    heard.left = toLeft;
-    heard.right = toRight;
+    heard.step = targetStep;
+    heard.left = targetLeft;
+    heard.right = targetRight;
 }
 
 void MixVoices(std::span<float> bus)

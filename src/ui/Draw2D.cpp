@@ -77,9 +77,9 @@ void Bind2DTexture(Texture* texture)
     textureKnown = true;
     Texture* const textures[] = {texture};
     const float bias = textureSettings.mipbias + flatMipBias;
-    const MipBias ofScenes = std::exchange(mipBias, {bias, bias, bias});
+    const MipBias sceneBias = std::exchange(mipBias, {bias, bias, bias});
     BindDrawTextures(textures, texture ? STAGE_TEXTURE | STAGE_VERTEX_ALPHA : 0, flatWord, SHADER_GOURAUD);
-    mipBias = ofScenes;
+    mipBias = sceneBias;
 }
 
 uint32_t VertexColour(const Colour& colour)

@@ -17,7 +17,7 @@ constexpr float wideGlyphScale = 1.23f;
 constexpr float narrowestGlyph = 6.5f; ///< texels; narrower frames hold no picture
 
 constexpr int32_t noBreakSpace = 160;
-constexpr int32_t noWidth = 130;
+constexpr int32_t zeroWidthCode = 130;
 
 std::vector<GlyphZone> ReadGlyphZones(const std::string& path)
 {
@@ -108,7 +108,7 @@ Glyph GetGlyphFrame(int32_t code)
 
 float GlyphAdvance(int32_t code, const TextStyle& style)
 {
-    if (code == noWidth)
+    if (code == zeroWidthCode)
         return 0;
     const Glyph glyph = MeasuredGlyph(code);
     const AtlasFrame& f = *glyph.frame;

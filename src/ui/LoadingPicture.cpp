@@ -11,9 +11,9 @@
 #include <cmath>
 
 constexpr TextId loadingText = 64;
-constexpr int quietFrames = 40;    ///< before the text comes
-constexpr int framesOfATurn = 160; ///< the logo is there for the first half of them
-constexpr float brightness = 1.7f; ///< of the logo, whose light comes from the side
+constexpr int quietFrames = 40;     ///< before the text comes
+constexpr int framesPerCycle = 160; ///< the logo is there for the first half of them
+constexpr float brightness = 1.7f;  ///< of the logo, whose light comes from the side
 
 static const Mesh* logo = nullptr;
 
@@ -43,7 +43,7 @@ void DrawLoadingPicture(uint32_t milliseconds, int fade, bool withLogo)
         return;
 
     const uint32_t frames = uint32_t(uint64_t(milliseconds) * 60 / 1000);
-    const float phase = float(frames % framesOfATurn) * 2 / framesOfATurn;
+    const float phase = float(frames % framesPerCycle) * 2 / framesPerCycle;
     const float pulse = phase <= 1 ? 1 - 2 * std::fabs(0.5f - phase) : 0;
     if (frames > quietFrames)
     {

@@ -18,7 +18,7 @@ static FloatTweakVariable borderGrey{"ui/popup/border_col", 0.25f, 0, 1};
 static FloatTweakVariable borderSize{"ui/popup/border_size", 0.0014f, 0, 0.03f};
 static FloatTweakVariable popupTitleSize{"ui/popup/titlesize", 18, 0, 100};
 static FloatTweakVariable popupTitleGap{"ui/popup/titlexgap", 0.015f, 0, 0.1f};
-static FloatTweakVariable popupTitleLeast{"ui/popup/titleswipeminwidth", 0, 0, 1};
+static FloatTweakVariable minPopupTitleWidth{"ui/popup/titleswipeminwidth", 0, 0, 1};
 static FloatTweakVariable popupSegmentGap{"ui/popup/segmentygap", 0, 0, 0.1f}; ///< below the title
 static FloatTweakVariable popupBarSize{"ui/popup/bar_size", &popupBar, 0, 0.1f};
 static BoolTweakVariable popupHasHints{"ui/popup/button_bar", true};
@@ -124,7 +124,7 @@ void DrawBar(const Box2& box, const Colour& a, const Colour& b, float fill, uint
     edge(corners[1], corners[2], soft, fill >= 1 ? a : b);
 }
 
-void DrawLeaning(const Box2& box, const Colour& colour, float slope)
+void DrawLeaningBar(const Box2& box, const Colour& colour, float slope)
 {
     if (!Enter2DMode(Mode2D::Flat))
         return;
@@ -301,14 +301,14 @@ static void DrawLogoLetters(const Point2& corner, float high, const Colour& colo
         return;
     Bind2DTexture(pictures.logo);
     const float wide = high * widthOverHeight, bottom = corner.y + high;
-    const float leanAside = lean * high * logo.slant / usualSlant, cutAside = lean / widthOverHeight;
+    const float leanOffset = lean * high * logo.slant / usualSlant, cutOffset = lean / widthOverHeight;
     for (int i = 0; i < 6; ++i)
     {
         const float from = cuts[i], to = cuts[i + 1], x = corner.x + wide * logo.gap / 100 * float(i);
         const float left = x + from * wide, right = x + to * wide;
         DrawTexturedQuad(
-            {{left, corner.y}, {right, corner.y}, {right - leanAside, bottom}, {left - leanAside, bottom}},
-            {{from, 0}, {to, 0}, {to - cutAside, 1}, {from - cutAside, 1}}, colour);
+            {{left, corner.y}, {right, corner.y}, {right - leanOffset, bottom}, {left - leanOffset, bottom}},
+            {{from, 0}, {to, 0}, {to - cutOffset, 1}, {from - cutOffset, 1}}, colour);
     }
 }
 
@@ -338,7 +338,7 @@ void DrawBackdrop()
 }
 
 /// The red line at the end of a dark field.
-static void DrawDivide(const Point2& top, float height, const Colour& colour = red)
+static void DrawDivider(const Point2& top, float height, const Colour& colour = red)
 {
     const Colour clear = Faded(colour, 0);
     DrawOutlinedLine(top, {top.x - height * SlantSlope, top.y + height},
@@ -361,7 +361,7 @@ void DrawTopBar(const std::string& title, const std::string& player)
         const float width = Width(title, heading);
         slant = {1 - margin - width - 0.02f, top};
         DrawBar({slant, {WholePicture().max.x, top + titleHeight}}, redDark, LeftReachOut);
-        DrawDivide(slant, titleHeight, Faded(red, float(titleLineAlpha) / 255));
+        DrawDivider(slant, titleHeight, Faded(red, float(titleLineAlpha) / 255));
         Print(title, {1 - margin, top + titleHeight / 2}, heading, paper, Right);
     }
     if (!player.empty())
@@ -436,7 +436,7 @@ void DrawHints(const std::vector<Hint>& hints)
     const Box2 whole{{WholePicture().min.x, bottomBarTop}, {WholePicture().max.x, bottomBarBottom}};
     DrawBar({{divide, whole.min.y}, whole.max}, WindowColour(), LeftReachOut);
     DrawBar({whole.min, {divide, whole.max.y}}, redDark, RightCutIn);
-    DrawDivide({divide, whole.min.y}, height);
+    DrawDivider({divide, whole.min.y}, height);
     DrawHintsIn(margin, 1 - margin, (bottomBarTop + bottomBarBottom) / 2, hints);
 }
 
@@ -456,7 +456,7 @@ void DrawPopupWindow(const Box2& box, const PopupStyle& style)
     if (!style.title.empty())
     {
         const float width = std::min(Width(style.title, popupTitleSize), box.Width() - 0.06f);
-        const float swipe = std::max(width + 0.025f + popupTitleGap, float(popupTitleLeast));
+        const float swipe = std::max(width + 0.025f + popupTitleGap, float(minPopupTitleWidth));
         DrawBar({{box.max.x - swipe, box.min.y}, {box.max.x, box.min.y + popupBar}}, red, LeftReachOut);
         Print(style.title, {box.max.x - popupTitleGap, box.min.y + popupBar / 2}, popupTitleSize, paper,
               Right, width);

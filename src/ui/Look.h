@@ -65,7 +65,7 @@ inline void DrawBar(const Box2& box, const Colour& colour, uint32_t ends = 0)
     DrawBar(box, colour, colour, 1, ends);
 }
 /// A bar whose ends lean by their own slope, as the large digits do.
-void DrawLeaning(const Box2& box, const Colour& colour, float slope);
+void DrawLeaningBar(const Box2& box, const Colour& colour, float slope);
 constexpr float digitSlope = 0.249f;
 /// From one colour at the top to another at the bottom.
 void DrawShade(const Box2& box, const Colour& top, const Colour& bottom);

@@ -48,7 +48,7 @@ void Page::Draw(float progress, bool hasFocus)
 // The menu
 
 /// More rows than this scroll.
-constexpr size_t mostRows = 9;
+constexpr size_t maxRows = 9;
 
 MenuScreen::MenuScreen(std::string title, std::vector<MenuItem> items)
     : Page(std::move(title)), items(std::move(items))
@@ -108,8 +108,8 @@ std::vector<Hint> MenuScreen::Hints() const
 float MenuScreen::DrawItemsTo(float right, float below)
 {
     ListWidget list{.items = items, .selection = selection, .cursor = cursor, .size = size};
-    if (items.size() > mostRows)
-        list.halfWindow = int(mostRows) / 2;
+    if (items.size() > maxRows)
+        list.halfWindow = int(maxRows) / 2;
     if (right > 0)
     {
         list.longest = std::min(right - x, list.longest);

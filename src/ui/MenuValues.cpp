@@ -75,9 +75,9 @@ private:
 /// A window with the value's name and description, at least as wide as asked if the page is. Returns the room below them,
 /// down to the hints.
 static Box2 DrawValuePopup(const MenuValue& value, const PopupSettings& settings, std::vector<Hint> hints,
-                           bool shade, float leastWidth = 0)
+                           bool shade, float minWidth = 0)
 {
-    const float gapX = std::clamp((1 - leastWidth) / 2 - margin, 0.0f, float(settings.gapX));
+    const float gapX = std::clamp((1 - minWidth) / 2 - margin, 0.0f, float(settings.gapX));
     TextState lines;
     float needed = 0;
     if (!value.description.empty())
@@ -106,7 +106,8 @@ static void DrawValueBar(const Box2& room, const IntValue& value, int now)
     const float end = left + width * std::clamp(share, 0.0f, 1.0f);
     DrawRectangle({{left, room.min.y}, {left + width, room.max.y}}, Faded(steel, 0.3f));
     DrawRectangle({{left, room.min.y}, {end, room.max.y}}, paper);
-    DrawLeaning({{end - 0.005f, room.min.y - 0.008f}, {end + 0.005f, room.max.y + 0.008f}}, red, digitSlope);
+    DrawLeaningBar({{end - 0.005f, room.min.y - 0.008f}, {end + 0.005f, room.max.y + 0.008f}}, red,
+                   digitSlope);
 }
 
 class ValueIntScreen : public ValueScreen<IntValue>

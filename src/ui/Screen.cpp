@@ -204,13 +204,13 @@ bool IsScreenShown(const Screen& screen)
     return FindLayer(screen) >= 0;
 }
 
-bool IsScreenShown(uint32_t kinds, bool orLeaves)
+bool IsScreenShown(uint32_t kinds, bool orFadingOut)
 {
     const auto matches = [&](const std::shared_ptr<Showing>& showing)
     { return showing && (showing->screen->kind & kinds) == kinds; };
     return std::any_of(layers.begin(), layers.end(),
                        [&](const Layer& layer)
-                       { return matches(layer.current) || (orLeaves && matches(layer.outgoing)); });
+                       { return matches(layer.current) || (orFadingOut && matches(layer.outgoing)); });
 }
 
 bool IsPageShown()

@@ -103,8 +103,8 @@ T* PopMenuHistoryTo();
 /// The current one of a layer; null for none.
 Screen* CurrentScreen(int layer);
 bool IsScreenShown(const Screen& screen);
-/// Whether a layer shows a screen with all of these kinds; `orLeaves` counts those that fade out.
-bool IsScreenShown(uint32_t kinds, bool orLeaves = false);
+/// Whether a layer shows a screen with all of these kinds; `orFadingOut` counts those that fade out.
+bool IsScreenShown(uint32_t kinds, bool orFadingOut = false);
 /// Whether players have any page before them, apart from what only lies over other pages.
 bool IsPageShown();
 /// The player who steers a screen; -1: all.

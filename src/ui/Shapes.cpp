@@ -161,7 +161,7 @@ struct Band
 static void DrawBands(std::span<const Point2> points, std::span<const Band> bands, bool closed)
 {
     const size_t count = points.size() + (closed ? 1 : 0);
-    if (points.size() < 2 || count > MostLinePoints || !Enter2DMode(Mode2D::Flat))
+    if (points.size() < 2 || count > MaxLinePoints || !Enter2DMode(Mode2D::Flat))
         return;
     const std::vector<Point2> normals = LineNormals(points, closed);
     std::vector<BatchVertex16> vertices(count * 2);

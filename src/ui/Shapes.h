@@ -40,7 +40,7 @@ void DrawRoundedOutline(const Box2& box, const Colour& colour, const Colour& out
 
 // Lines. `closed` joins the last point to the first. At most 512 points.
 
-constexpr int MostLinePoints = 512;
+constexpr int MaxLinePoints = 512;
 void DrawThickPolyline(std::span<const Point2> points, float halfWidth, const Colour& colour,
                        bool closed = false);
 void DrawThickLine(const Point2& a, const Point2& b, float halfWidth, const Colour& colour);

@@ -142,7 +142,7 @@ static LineBreak FindLineBreak(const char* line, const TextStyle& style, float w
 TextState WrapTextLines(const char* text, const TextStyle& style, float width, float height)
 {
     TextState state{{}, style, width, height};
-    while (text && state.lines.size() < TextState::MostLines)
+    while (text && state.lines.size() < TextState::MaxLines)
     {
         const LineBreak lineBreak = FindLineBreak(text, style, width);
         TextState::Line& line = state.lines.emplace_back();

@@ -35,7 +35,7 @@ struct TextState
         std::string text;
         float width = 0;
     };
-    static constexpr size_t MostLines = 64;
+    static constexpr size_t MaxLines = 64;
 
     std::vector<Line> lines;
     TextStyle style;

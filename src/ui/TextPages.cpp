@@ -29,7 +29,7 @@ static FloatTweakVariable caretGapY{"ui/ipentry/cursor_ygap", 0.006f, 0, 0.1f};
 
 // Names
 
-constexpr int mostCharacters = 256;
+constexpr int maxCharacters = 256;
 
 /// The next typed character or editing key. Other devices answer with their buttons.
 static int32_t ReadTyped(uint32_t& buttons)
@@ -54,12 +54,12 @@ NameEntryScreen::NameEntryScreen(const Options& options) : options(options)
 void NameEntryScreen::Enter()
 {
     typing = std::make_unique<TypingScope>();
-    const std::string text = state.text.substr(0, size_t(Utf8ByteOffset(mostCharacters, state.text.c_str())));
+    const std::string text = state.text.substr(0, size_t(Utf8ByteOffset(maxCharacters, state.text.c_str())));
     const bool clearOnType = state.clearOnType;
     InitTextEntry(state);
     state.text = text;
     state.clearOnType = clearOnType;
-    state.maxLength = std::min(options.maxLength, mostCharacters);
+    state.maxLength = std::min(options.maxLength, maxCharacters);
     state.maxWidth = options.maxWidth;
     if (!text.empty())
         SelectDone(state); // most players like what is proposed

@@ -14,7 +14,7 @@
 
 constexpr int lifetime = 300, fade = 16;        ///< steps
 constexpr float startRange = 60, endRange = 90; ///< distances
-constexpr int mostAtOnce = 2;
+constexpr int maxAtOnce = 2;
 
 struct ViewCache
 {
@@ -22,9 +22,9 @@ struct ViewCache
 
     int cameraMode = -1;
     Vector3 cameraPosition;
-    std::array<int, MostMarkedBikes> ages; ///< steps; -1: no marker
+    std::array<int, MaxMarkedBikes> ages; ///< steps; -1: no marker
 };
-static std::array<ViewCache, MostViews> caches;
+static std::array<ViewCache, MaxViews> caches;
 
 void ResetViewCaches()
 {
@@ -86,7 +86,7 @@ static Vector3 FindOnScreen(const Vector3& place)
 
 /// How far a name rises to leave another one below it readable. It does so even from a little below that one:
 /// otherwise the names of riders side by side would keep changing places.
-static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
+static float RiseAbove(const MarkedBike& bike, const MarkedBike& below)
 {
     constexpr float length = 0.3f, soft = 0.1f; // names pass each other without a jump
     const Vector3 way = FindOnScreen(PlaceOf(bike)) - FindOnScreen(PlaceOf(below));
@@ -95,7 +95,7 @@ static float MakeRoom(const MarkedBike& bike, const MarkedBike& below)
 }
 
 /// How much of a name shows beside the rider whom the view follows: half a word is worse than none.
-static float SeenBeside(const MarkedBike& bike, const MarkedBike& watched)
+static float VisibleShare(const MarkedBike& bike, const MarkedBike& watched)
 {
     constexpr float tall = 1.4f, reach = 0.12f, soft = 0.02f; // half a name and half a helmet
     const Vector3 name = FindOnScreen(PlaceOf(bike)),
@@ -139,25 +139,27 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
     const auto shown = std::count_if(chosen.begin(), chosen.end(), isShown);
 
     FlushBatch();
-    nextDraw.state.blend.ownAlpha = IsBloomActive(); // alpha is what glows, and names don't
+    nextDraw.state.blend.hasSeparateAlpha = IsBloomActive(); // alpha is what glows, and names don't
     nextDraw.state.blend.sourceAlpha = platform::BlendFactor::Zero;
     nextDraw.state.blend.targetAlpha = platform::BlendFactor::One;
     bool drawn = false;
     for (const int i : chosen)
     {
-        if (cache.ages[i] < 0 && !drawn && shown < mostAtOnce && bikes[i].distance < startRange)
+        if (cache.ages[i] < 0 && !drawn && shown < maxAtOnce && bikes[i].distance < startRange)
             cache.ages[i] = 0;
         if (isShown(i))
         {
             float raised = 0;
             for (const int other : chosen)
                 if (other < i && isShown(other))
-                    raised = std::max(raised, MakeRoom(bikes[i], bikes[other]) * Presence(cache.ages[other]));
-            const float seen = options.watched < 0 ? 1 : SeenBeside(bikes[i], bikes[size_t(options.watched)]);
+                    raised =
+                        std::max(raised, RiseAbove(bikes[i], bikes[other]) * Presence(cache.ages[other]));
+            const float seen =
+                options.watched < 0 ? 1 : VisibleShare(bikes[i], bikes[size_t(options.watched)]);
             DrawMarker(bikes[i], std::min(Presence(cache.ages[i]), seen), raised);
             drawn = true;
         }
     }
     FlushBatch();
-    nextDraw.state.blend.ownAlpha = false;
+    nextDraw.state.blend.hasSeparateAlpha = false;
 }

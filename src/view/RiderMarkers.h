@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <span>
 
-constexpr int MostViews = 4, MostMarkedBikes = 20;
+constexpr int MaxViews = 4, MaxMarkedBikes = 20;
 
 /// For a new race.
 void ResetViewCaches();

@@ -6,7 +6,7 @@ const EnumNames blendModeNames = blendModes;
 
 TrackSettings trackView;
 SunSettings sunView;
-SecondSunSettings secondSunView;
+SunGlareSettings sunGlareView;
 SkidSettings skidView;
 WaterTrailSettings waterTrailView;
 ParticleSettings particleView;

@@ -187,7 +187,7 @@ struct SunSettings
 };
 
 /// The glow around the sun itself.
-struct SecondSunSettings
+struct SunGlareSettings
 {
     struct
     {
@@ -276,7 +276,7 @@ struct ParticleSettings
 
 extern TrackSettings trackView;
 extern SunSettings sunView;
-extern SecondSunSettings secondSunView;
+extern SunGlareSettings sunGlareView;
 extern SkidSettings skidView;
 extern WaterTrailSettings waterTrailView;
 extern ParticleSettings particleView;

@@ -44,7 +44,7 @@
 
 static TrackModel* track;
 
-static int stepsOfFrame = 0; ///< since the frame before
+static int stepsSinceFrame = 0; ///< since the frame before
 static bool isFrameDrawn = false;
 
 void LoadView()
@@ -82,7 +82,7 @@ void ResetView()
 
 void UpdateView()
 {
-    stepsOfFrame = std::exchange(isFrameDrawn, false) ? 1 : stepsOfFrame + 1;
+    stepsSinceFrame = std::exchange(isFrameDrawn, false) ? 1 : stepsSinceFrame + 1;
     const EffectSources& sources = GatherEffectSources();
     UpdateSkidMarks(sources);
     UpdateWaterTrails(sources);
@@ -158,7 +158,7 @@ static void ShowMirror(const Camera& camera)
 }
 
 /// Projection and view of each picture, for what lies over it when it is finished.
-static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> seenAs;
+static std::array<std::pair<Matrix4, Matrix4>, maxLocalPlayers> viewTransforms;
 
 /// For what stands beside the road at a middling distance. Whoever switches off the road's blur does without this, too.
 static Smear FindSmear(const Camera& camera)
@@ -171,19 +171,19 @@ static Smear FindSmear(const Camera& camera)
     const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
     const auto& projection = GetTransforms().projection.m;
     constexpr int most = 3; // so that nothing smears across the whole picture after a pause between frames
-    const float drawnOut =
-        way * float(std::min(stepsOfFrame, most)) * std::min(float(camera.blur) / 100, 1.0f);
+    const float smearLength =
+        way * float(std::min(stepsSinceFrame, most)) * std::min(float(camera.blur) / 100, 1.0f);
     return {.ahead = {0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
-            .length = drawnOut / (aside * camera.zoom),
-            .endless = projection[2][2],
-            .approach = drawnOut / -projection[3][2]};
+            .length = smearLength / (aside * camera.zoom),
+            .infiniteDepth = projection[2][2],
+            .approach = smearLength / -projection[3][2]};
 }
 
 void DrawView(Camera& own)
 {
     isFrameDrawn = true;
     own.ApplyView();
-    seenAs[size_t(own.viewIndex)] = {GetTransforms().projection, GetTransforms().view};
+    viewTransforms[size_t(own.viewIndex)] = {GetTransforms().projection, GetTransforms().view};
     const Camera camera = own.WithFreeEye(cameraSettings.debug.movesEffects);
     RankBikes(camera);
     FilmGrainEffect::Instance().Update(camera, race->clock);
@@ -232,7 +232,7 @@ void DrawView(Camera& own)
 static void DrawNames(const Camera& camera)
 {
     const KeepCamera keep;
-    const auto& [projection, view] = seenAs[size_t(camera.viewIndex)];
+    const auto& [projection, view] = viewTransforms[size_t(camera.viewIndex)];
     SetProjectionMatrix(projection);
     SetViewMatrix(view);
     RankBikes(camera); // the lists are those of the last view

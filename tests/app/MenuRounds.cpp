@@ -401,7 +401,7 @@ static void CloseTheWindowInThePause()
     std::exit(0);
 }
 
-TEST(Menus, KeepWhatStandsThereWhenTheWindowIsClosed)
+TEST(Menus, KeepChangesWhenTheWindowIsClosed)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(CloseTheWindowInThePause(), testing::ExitedWithCode(0), "");
@@ -429,7 +429,7 @@ static void RideWithoutGhost()
     std::exit(0);
 }
 
-TEST(Menus, KeepTheBestLapAlsoWithoutGhost)
+TEST(Menus, KeepTheBestLapEvenWithoutAGhost)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     EXPECT_EXIT(RideWithoutGhost(), testing::ExitedWithCode(0), "");

@@ -138,7 +138,7 @@ static const std::pair<const char*, void (*)()> phases[] = {
 };
 
 /// As pages do it.
-static void End(Sequel next)
+static void End(AfterRace next)
 {
     race->End(next);
     CloseLayer(2);
@@ -149,13 +149,13 @@ static void GoOn(int way)
 {
     if (way == 0)
     {
-        End(Sequel::SameRace);
+        End(AfterRace::SameRace);
         StepUntil("the race begins anew", [] { return !race->Ends(); });
         if (race->start.step > StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
             std::_Exit(2);
         return;
     }
-    End(way == 1 ? Sequel::NextRace : Sequel::Menus);
+    End(way == 1 ? AfterRace::NextRace : AfterRace::Menus);
     if (way == 2)
     {
         StepUntil("the menus are back", [] { return !race && GetGameStateFlags() & InFrontend; });
@@ -189,7 +189,7 @@ static void RideSixtyRounds()
             Wait(20);
         }
         // A race that is restarted skips the show before it.
-        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetAllowed(true);
+        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetValidated(true);
         GoOn(way);
         if (way == 2)
             used.push_back(mallinfo2().uordblks);
@@ -210,7 +210,7 @@ static void RideSixtyRounds()
     std::_Exit(0);
 }
 
-TEST(RaceRounds, CanBeLeftAndBegunAnewAtAnyMoment)
+TEST(RaceRounds, CanBeLeftAndRestartedAtAnyMoment)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // a process of its own
     EXPECT_EXIT(RideSixtyRounds(), testing::ExitedWithCode(0), "");

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Colour, HueGoesRoundFromRedOverGreenAndBlue)
+TEST(Colour, HueGoesRoundFromRedThroughGreenAndBlue)
 {
     const struct
     {

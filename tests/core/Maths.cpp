@@ -21,7 +21,7 @@ static void ExpectNear(const Matrix3& a, const Matrix3& b, const char* what = ""
 static const Vector3 axis = Vec3Normalise({1, -2, 0.5f});
 static const Matrix3 turn = RotationFromAxisAngle(axis, 0.7f);
 
-TEST(Maths, TurnsAreOfOneMind)
+TEST(Maths, RotationsAgree)
 {
     // A quarter turn about each axis takes the next axis to the one after it.
     ExpectNear(Vector3{0, 1, 0} * RotationFromAxisAngle({1, 0, 0}, Pi / 2), {0, 0, 1});
@@ -35,7 +35,7 @@ TEST(Maths, TurnsAreOfOneMind)
     ExpectNear(turn * Transpose(turn), {});
 }
 
-TEST(Maths, ProductsMeanThen)
+TEST(Maths, ProductsApplyTheLeftFactorFirst)
 {
     const Transform a{turn, {1, 2, 3}}, b{RotationAboutZ(0.4f), {-4, 0, 5}};
     const Vector3 p{0.5f, -1, 2};

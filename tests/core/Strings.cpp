@@ -100,11 +100,11 @@ TEST(Strings, CutsAtCharacters)
     EXPECT_EQ(AppendText(buffer, "\u00E4"), 0u);
     EXPECT_EQ(AppendText(buffer, "de"), 1u);
     EXPECT_STREQ(buffer, "abcd");
-    EXPECT_EQ(CutText("\u20AC\u20AC", 5), "\u20AC");
-    EXPECT_EQ(CutText("\u20AC\u20AC", 6), "\u20AC\u20AC");
-    EXPECT_EQ(CutText("\u20AC", 2), "");
+    EXPECT_EQ(TruncateText("\u20AC\u20AC", 5), "\u20AC");
+    EXPECT_EQ(TruncateText("\u20AC\u20AC", 6), "\u20AC\u20AC");
+    EXPECT_EQ(TruncateText("\u20AC", 2), "");
     const std::string stray(100, '\x80'); // no character is that long
-    EXPECT_EQ(CutText(stray, 50).size(), 50u);
+    EXPECT_EQ(TruncateText(stray, 50).size(), 50u);
 }
 
 TEST(Strings, CaseFolding)

@@ -19,7 +19,7 @@ TEST_F(LogFile, StartsAfreshOnceAndIsCompleteAfterEachLine)
     EXPECT_EQ(Read("tarvex.log"), "one 1\ntwo\nthree\nfour\n");
 }
 
-TEST_F(LogFile, TellsOfMissingFilesWhileNobodyElseDoes)
+TEST_F(LogFile, ReportsMissingFilesWhileNobodyElseDoes)
 {
     ReadErrorHook = nullptr; // as during start-up
     Loader("data|text/English.msg");

@@ -33,7 +33,7 @@ struct SaveRecords : TestFolder
     };
 };
 
-TEST_F(SaveRecords, HaveTheirForm)
+TEST_F(SaveRecords, HaveTheRightFormat)
 {
     std::vector<std::byte> data(3, std::byte('d')), stream(2, std::byte('s'));
     ASSERT_TRUE(WriteSaveRecord({"save(noassert)|Player Ann/x", 0x102, data, stream}));
@@ -86,7 +86,7 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
 }
 
 /// The system may limit how large a user's files get, and would normally end a program that goes beyond.
-TEST_F(SaveRecords, ThatGrowTooLongAreOnlyNotSaved)
+TEST_F(SaveRecords, ThatGrowTooLongAreSimplyNotSaved)
 {
     ASSERT_TRUE(WriteSaveRecord(Ghost('o').Record()));
     const auto save = []

@@ -77,7 +77,7 @@ TEST_F(MenuPages, APadDeletesProfilesAsKeysDo)
     EXPECT_FALSE(IsProfileSaved("Ann"));
 }
 
-TEST_F(MenuPages, WhoPlaysAloneTurnsRidersAndFeelsHisPadWhoeverItBelongsTo)
+TEST_F(MenuPages, ALonePlayerTurnsRidersAndFeelsRumbleWithAnyPad)
 {
     VirtualPad pad;
     Hands hands;
@@ -153,7 +153,7 @@ TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
     EXPECT_FALSE(Menu().items.back().disabled);
 }
 
-TEST_F(MenuPages, WhatIsLockedStandsInGroups)
+TEST_F(MenuPages, LockedRewardsAreGrouped)
 {
     using Goal = UnlockableGoalData;
     unlockableGoals = {{.reward = Goal::Video, .rewardParameter = 3, .requirement = Goal::RacePosition},
@@ -172,7 +172,7 @@ TEST_F(MenuPages, WhatIsLockedStandsInGroups)
     EXPECT_EQ(Menu().selection, 4) << "blank rows are stepped over, and nothing happens to the others";
 }
 
-TEST_F(MenuPages, VideosThatNobodyHasEarnedSayWhatForInstead)
+TEST_F(MenuPages, LockedVideosSayHowToEarnThem)
 {
     using Goal = UnlockableGoalData;
     unlockableGoals = {{.reward = Goal::Video, .rewardParameter = 3, .requirement = Goal::RacePosition},
@@ -217,7 +217,7 @@ TEST_F(MenuPages, PictureEffectsAreTriedOnThePageAndGoWithIt)
     EXPECT_EQ(choice.reversesTrack, 0);
 }
 
-TEST_F(MenuPages, OnlyOpenTracksAreTaken)
+TEST_F(MenuPages, OnlyUnlockedTracksCanBeChosen)
 {
     std::vector<int> taken;
     const auto choose = [&](int track, int championship, std::initializer_list<uint32_t> buttons)
@@ -281,7 +281,7 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     EnterLoadingState = nullptr;
 }
 
-TEST_F(MenuPages, WhoIsCalledToARaceKeepsWhatHeHasEdited)
+TEST_F(MenuPages, ACallToARaceKeepsWhatWasEdited)
 {
     EnterLoadingState = [](const MainMode&) {};
     SetGameStateFlags(InFrontend);
@@ -305,7 +305,7 @@ TEST_F(MenuPages, WhoIsCalledToARaceKeepsWhatHeHasEdited)
     EnterLoadingState = nullptr;
 }
 
-TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
+TEST_F(MenuPages, TheEndOfASessionClosesWhatCoversItsPages)
 {
     SetGameStateFlags(InFrontend);
     HostSession(Session::Kind::SplitScreen, 0);
@@ -326,7 +326,7 @@ TEST_F(MenuPages, TheEndOfASessionTakesWhatStandsOverItsPages)
     SetGameStateFlags(0);
 }
 
-TEST_F(MenuPages, TheQuestionWhetherToJoinARaceGoesWithTheHost)
+TEST_F(MenuPages, TheQuestionToJoinARaceClosesWhenTheHostLeaves)
 {
     SetGameStateFlags(InFrontend);
     HostSession(Session::Kind::SplitScreen, 0);
@@ -340,7 +340,7 @@ TEST_F(MenuPages, TheQuestionWhetherToJoinARaceGoesWithTheHost)
     SetGameStateFlags(0);
 }
 
-TEST_F(MenuPages, WhoHasJustJoinedReadsNoRulesButTheHosts)
+TEST_F(MenuPages, NewGuestsReadOnlyTheHostsRules)
 {
     Party party(1);
     party.Join(1);

@@ -179,7 +179,7 @@ TEST_F(RiderPages, PaintComesBackWithTheDevice)
     EXPECT_EQ(draw(), before);
 }
 
-TEST_F(RiderPages, TheOwnRiderStandsBesideMenusAsHeIsPainted)
+TEST_F(RiderPages, TheCustomRiderStandsBesideMenusAsPainted)
 {
     CareerArea& career = player.record.career;
     career.Current().AddBikeToGarage(0);

@@ -124,7 +124,7 @@ TEST_F(SplashTest, AStillCardIsDrawnNowAndThen)
     int drawn = 0;
     for (int step = 0; step < 100; ++step)
     {
-        DeviceFlags &= ~PictureStays;
+        DeviceFlags &= ~PictureUnchanged;
         CurrentUpdate();
         LastUpdatedDraw = CurrentDraw;
         const int32_t before = FrameCounter;

@@ -30,7 +30,7 @@ TEST_F(Database, GridsFill)
     {
         SCOPED_TRACE(championshipNames[championship]);
         const auto riders = ListRidersOfClass(championship);
-        EXPECT_GE(int(riders.size()), raceClasses[championship].mostRiders);
+        EXPECT_GE(int(riders.size()), raceClasses[championship].maxRiders);
 
         std::set<int> numbers;
         float slowest = 2500, fastest = 0;

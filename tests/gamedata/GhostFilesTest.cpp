@@ -24,7 +24,7 @@ TEST(RecordedStreams, AreStoredWholeAndCleared)
     ASSERT_TRUE(found);
     Recording other(ghostStreamSize, 0);
     CopyStream(*found, other.stream);
-    EXPECT_TRUE(HasSoundLinks(other.stream));
+    EXPECT_TRUE(HasValidLinks(other.stream));
     EXPECT_EQ(other.stream.buffer.data(), other.memory.data());
     EXPECT_EQ(other.stream.size, recording.stream.size);
     EXPECT_EQ(other.stream.lapTime, 5000);
@@ -64,11 +64,11 @@ TEST(RecordedStreams, WithBrokenLinksAreRefused)
     for (const auto& c : cases)
     {
         Recording recording(4096);
-        ASSERT_TRUE(HasSoundLinks(recording.stream));
+        ASSERT_TRUE(HasValidLinks(recording.stream));
         Keyframe keyframe = recording.At(second);
         c.damage(recording, keyframe);
         recording.Put(second, keyframe);
-        EXPECT_FALSE(HasSoundLinks(recording.stream)) << c.what;
+        EXPECT_FALSE(HasValidLinks(recording.stream)) << c.what;
         StreamHeader header;
         std::vector<std::byte> content;
         EXPECT_FALSE(StoreStream(recording.stream, header, content)) << c.what;
@@ -120,7 +120,7 @@ struct Ghosts : TestFolder
                              name = packed ? packed->fullName : "";
                          });
         EXPECT_EQ(calls, 1);
-        EXPECT_EQ(HasSoundLinks(loaded.stream), !name.empty());
+        EXPECT_EQ(HasValidLinks(loaded.stream), !name.empty());
         return name;
     }
     void Damage(const std::string& path, size_t at = 600)

@@ -15,7 +15,7 @@ struct Profiles : SavedGames
     }
 };
 
-TEST_F(Profiles, FilesHaveTheirForm)
+TEST_F(Profiles, FilesHaveTheRightFormat)
 {
     PlayerProfile& ann = CreateAndSignIn("Ann");
     ann.record.powerslideSensitivity = 7;

@@ -68,7 +68,7 @@ TEST_F(RecordLoading, ReplaceOnlyWhatIsMissing)
     }
 
     Write("save/Player Bob/profile", good);
-    EXPECT_EQ(Load({"save(noassert)|nothing", 41, data}, {.askBeforeMaking = true}), LoadResult::Declined);
+    EXPECT_EQ(Load({"save(noassert)|nothing", 41, data}, {.askBeforeCreating = true}), LoadResult::Declined);
     EXPECT_FALSE(Exists("save/nothing"));
 }
 

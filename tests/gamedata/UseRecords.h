@@ -82,7 +82,7 @@ inline void UseSettings()
         options.Prepare(GameType::Extreme);
         options.trackOrder = SessionOptions::Shuffled;
         options.Prepare(GameType::GP);
-        EXPECT_LE(options.raceCount, SessionOptions::mostRaces);
+        EXPECT_LE(options.raceCount, SessionOptions::maxRaces);
     }
     BuildSessionPresetList(true);
     for (int track = 0; track < trackCount; ++track)

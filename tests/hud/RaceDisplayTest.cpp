@@ -63,7 +63,8 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
             for (int count = 1; count <= 4; ++count)
                 for (const View& view : SplitScreen(count, wide))
                 {
-                    most.points = count == 3 ? -1 : 12345; // quarters are as large for three players as for four
+                    most.points =
+                        count == 3 ? -1 : 12345; // quarters are as large for three players as for four
                     DrawUi([&] { DrawReadings(view, most); });
                     EXPECT_TRUE(LiesIn(Ink(), view.box)) << language.name << ", " << count << " views";
                     EXPECT_GT(Ink().Width(), view.box.Width() * (count > 2 ? 0.3f : 0.8f));
@@ -82,7 +83,7 @@ TEST_F(RaceDisplayTest, ReadingsStayInTheirView)
     }
 }
 
-TEST_F(RaceDisplayTest, WhereBestLapsCountEverybodyReadsHisLapTime)
+TEST_F(RaceDisplayTest, EveryViewShowsLapTimesWhereBestLapsCount)
 {
     for (int count = 1; count <= 4; ++count)
     {
@@ -181,7 +182,7 @@ TEST_F(RivalsTest, RidersSideBySideCanBeRead)
     EXPECT_LE(changes, 4);
 }
 
-TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
+TEST_F(RivalsTest, AMomentaryPassIsNotAnnounced)
 {
     Tick(100);
     for (int tick = 0; tick < 100; ++tick)
@@ -196,7 +197,7 @@ TEST_F(RivalsTest, WhoPassesForAMomentDoesNotLead)
 }
 
 /// A machine that follows a session's clock may skip the first tick.
-TEST_F(RivalsTest, EverybodyReadsWhatCounts)
+TEST_F(RivalsTest, ScoringIsAnnouncedEvenWhenTheFirstTickIsSkipped)
 {
     raceSettings.scoring = Scoring::Tag;
     race->clock = 0;
@@ -208,7 +209,7 @@ TEST_F(RivalsTest, EverybodyReadsWhatCounts)
     raceSettings.scoring = Scoring::Championship;
 }
 
-TEST_F(RivalsTest, WhoIsALapAheadIsNotNear)
+TEST_F(RivalsTest, ARiderALapAheadIsNotNear)
 {
     RaceBike &ahead = *race->order[0], &own = *race->order[1];
     ahead.cursor = own.cursor;
@@ -269,7 +270,7 @@ TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
     EXPECT_FALSE(ride(6001));
 }
 
-TEST_F(RivalsTest, ALapIsTheFastestAmongThoseThatOtherMachinesTellToo)
+TEST_F(RivalsTest, TheFastestLapMustBeatThoseOfOtherMachinesToo)
 {
     RaceBike &other = *race->order[0], &own = *race->order[1];
     own.entry.rider = BikeEntry::Rider::Human;
@@ -289,7 +290,7 @@ TEST_F(RivalsTest, ALapIsTheFastestAmongThoseThatOtherMachinesTellToo)
     }
 }
 
-TEST_F(RivalsTest, TheFasterOfTwoWhoCrossTheLineTogetherIsTold)
+TEST_F(RivalsTest, TheFasterOfTwoWhoCrossTheLineTogetherIsAnnounced)
 {
     race->bikes[2]->times.bestLap = 6002;
     for (const size_t i : {0, 1})
@@ -339,7 +340,7 @@ TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
     EXPECT_TRUE(read(60 * 110) == read(LapTimes::none));
 }
 
-TEST_F(RivalsTest, WhoWinsIsToldBeforeHisLap)
+TEST_F(RivalsTest, TheWinnerIsAnnouncedBeforeTheLap)
 {
     RaceBike& winner = *race->order[0];
     winner.entry.rider = BikeEntry::Rider::Human;

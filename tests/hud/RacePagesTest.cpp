@@ -43,23 +43,23 @@ protected:
     void Press(std::initializer_list<Button> pressed) { Hands::Press(GetParam(), pressed); }
 };
 
-TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
+TEST_P(RacePagesTest, ThePauseMenuLeadsEverywhere)
 {
     const struct
     {
         const char* what;
         std::initializer_list<Button> presses;
-        Sequel sequel;
+        AfterRace afterRace;
         bool isOpen;
     } cases[] = {
-        {"ride on", {A}, Sequel::None, false},
-        {"back", {B}, Sequel::None, false},
-        {"the button that paused", {Pause}, Sequel::None, false},
-        {"again", {Down, A}, Sequel::SameRace, false},
-        {"options, and back", {Down, Down, A, B}, Sequel::None, true}, // no replay yet
-        {"leave, after all not", {Down, Down, Down, Down, A, A}, Sequel::None, true},
-        {"leave, and back", {Down, Down, Down, Down, A, B}, Sequel::None, true},
-        {"leave", {Down, Down, Down, Down, A, Right, A}, Sequel::Menus, false},
+        {"ride on", {A}, AfterRace::None, false},
+        {"back", {B}, AfterRace::None, false},
+        {"the button that paused", {Pause}, AfterRace::None, false},
+        {"again", {Down, A}, AfterRace::SameRace, false},
+        {"options, and back", {Down, Down, A, B}, AfterRace::None, true}, // no replay yet
+        {"leave, after all not", {Down, Down, Down, Down, A, A}, AfterRace::None, true},
+        {"leave, and back", {Down, Down, Down, Down, A, B}, AfterRace::None, true},
+        {"leave", {Down, Down, Down, Down, A, Right, A}, AfterRace::Menus, false},
     };
     for (const auto& c : cases)
     {
@@ -67,15 +67,15 @@ TEST_P(RacePagesTest, ThePauseLeadsEverywhere)
         ShowPauseMenu(0);
         EXPECT_TRUE(IsScreenShown(Screen::PausesRace));
         Press(c.presses);
-        EXPECT_EQ(race->sequel, c.sequel);
+        EXPECT_EQ(race->afterRace, c.afterRace);
         EXPECT_EQ(CurrentScreen(2) != nullptr, c.isOpen);
         EXPECT_FALSE(CurrentScreen(4));
-        race->sequel = Sequel::None;
+        race->afterRace = AfterRace::None;
         InitScreens();
     }
 }
 
-TEST_P(RacePagesTest, OptionsOfThePauseHoldAtOnce)
+TEST_P(RacePagesTest, PauseMenuOptionsApplyAtOnce)
 {
     PlayerProfile& player = GetPlayerProfile(0);
     RaceBike& bike = *race->FindPlayer(0);
@@ -90,7 +90,7 @@ TEST_P(RacePagesTest, OptionsOfThePauseHoldAtOnce)
     player.Reset();
 }
 
-TEST_P(RacePagesTest, PlacesAreCountedAmongThoseWhoRideForThem)
+TEST_P(RacePagesTest, OnlyThoseWhoCompeteForPlacesAreCounted)
 {
     EXPECT_EQ(CountPlaces(*race), 4);
     race->bikes[3]->entry.rider = BikeEntry::Rider::Ghost;
@@ -134,7 +134,7 @@ TEST_P(RacePagesTest, EverybodyIsWaitedFor)
     EXPECT_FALSE(CurrentScreen(4));
 }
 
-TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
+TEST_P(RacePagesTest, ResultsComeSoonAfterTheLine)
 {
     UpdateRacePages();
     race->start.step = StartStep::PlayersFinished;
@@ -144,7 +144,7 @@ TEST_P(RacePagesTest, ResultsComeSoonBehindTheLine)
     EXPECT_GT(steps, 60) << "the rider has just crossed the line";
     EXPECT_LT(steps, 300);
     Press({A});
-    EXPECT_EQ(race->sequel, Sequel::Menus);
+    EXPECT_EQ(race->afterRace, AfterRace::Menus);
 }
 
 TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
@@ -177,7 +177,7 @@ TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     EXPECT_FALSE(CurrentScreen(4)) << "he has finished, and reads his result";
 }
 
-TEST_P(RacePagesTest, WhoPlaysAloneRidesWithAnyDevice)
+TEST_P(RacePagesTest, ALonePlayerRidesWithAnyDevice)
 {
     race->start.step = StartStep::Racing;
     RaceBike& bike = *race->FindPlayer(0);
@@ -230,7 +230,7 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     raceSettings.scoring = Scoring::Qualify;
     race->Reset();
     for (int i = 0; i < 600; ++i)
-        race->Conclude();
+        race->FinishTick();
     ASSERT_EQ(race->start.step, StartStep::Lights) << "no time and no lamp starts them";
     UpdateRacePages();
     ASSERT_TRUE(CurrentScreen(2));
@@ -246,11 +246,11 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     Press({A});
     EXPECT_EQ(race->start.step, StartStep::Lights);
     while (race->clock < 0)
-        race->Conclude();
+        race->FinishTick();
     EXPECT_EQ(race->start.step, StartStep::Racing);
 }
 
-TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
+TEST_P(RacePagesTest, FinishersWatchTheOthers)
 {
     ShowSpectatePanel();
     const int first = cameras[0].requestedMode;
@@ -264,15 +264,15 @@ TEST_P(RacePagesTest, WhoHasFinishedWatchesTheOthers)
     EXPECT_FALSE(CurrentScreen(2));
 }
 
-TEST_P(RacePagesTest, AReplayOutOfAFileFadesWhereItStands)
+TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
 {
     const auto ride = [this]
     {
         for (int i = 0; i < 100; ++i)
         {
-            race->replay.Obey(*race);
+            race->replay.PrepareTick(*race);
             race->Advance();
-            race->Conclude();
+            race->FinishTick();
         }
     };
     race->start.step = StartStep::Racing;
@@ -286,13 +286,13 @@ TEST_P(RacePagesTest, AReplayOutOfAFileFadesWhereItStands)
     const int clock = race->clock;
     EXPECT_GT(clock, 50);
     Press({B});
-    race->replay.Obey(*race);
+    race->replay.PrepareTick(*race);
     EXPECT_TRUE(race->Ends());
     EXPECT_GE(race->clock, clock) << "nobody sees the grid again";
     EXPECT_FALSE(CurrentScreen(2));
 }
 
-TEST_P(RacePagesTest, WhoComesLateToASessionMissesTheShow)
+TEST_P(RacePagesTest, LateJoinersMissTheShow)
 {
     HostSession(Session::Kind::SplitScreen, 0);
     race->isShared = true;
@@ -313,7 +313,7 @@ TEST_P(RacePagesTest, WhoComesLateToASessionMissesTheShow)
     LeaveSession();
 }
 
-TEST_P(RacePagesTest, WhoLooksOnGoesWithTheLastRider)
+TEST_P(RacePagesTest, SpectatorsLeaveWithTheLastRider)
 {
     HostSession(Session::Kind::SplitScreen, 0);
     session->riders = {{.player = session->here->players[0].id, .driver = session->here->id}};

@@ -288,7 +288,7 @@ TEST_F(Players, FourFriendsRideWithAPadEach)
     EXPECT_EQ(player.steer, -127) << "the keys stay with the first player";
 }
 
-TEST_F(Players, WhoWasUsedLastStillIsBackAtTheWindow)
+TEST_F(Players, TheLastUsedDeviceSurvivesLossOfFocus)
 {
     VirtualPad pad;
     Step(untilPadsAreGiven);
@@ -300,7 +300,7 @@ TEST_F(Players, WhoWasUsedLastStillIsBackAtTheWindow)
     EXPECT_EQ(&LastUsedInput(), &PlayerInputs[1]);
 }
 
-TEST_F(Players, WhoHasLostHisPadRidesOnWithAnother)
+TEST_F(Players, PlayersWhoLoseAPadRideOnWithAnother)
 {
     {
         VirtualPad pad;
@@ -338,7 +338,7 @@ TEST_F(Players, AChangedBindingReplacesTheOldOne)
     ControlMaps maps;
     ControlMap map(DeviceKind::Keyboard);
     map.Bind(Action::Accelerate, KeyE);
-    maps.Set(MapUserName(0), KeyboardId, map);
+    maps.Set(ControlMapUser(0), KeyboardId, map);
     ASSERT_TRUE(SaveControlMaps(maps));
     OpenInput();
 

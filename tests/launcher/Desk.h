@@ -37,7 +37,7 @@ protected:
         std::filesystem::create_directories(base / "pcdata");
         std::filesystem::copy(std::filesystem::path(std::getenv("BUILD_DIR")) / "game/pcdata/launcher",
                               base / "pcdata/launcher");
-        OpenLook(base.string() + "/");
+        SetUpAppearance(base.string() + "/");
     }
     ~Desk() override
     {

@@ -55,7 +55,7 @@ protected:
     Launcher launcher;
 };
 
-TEST_F(Dialogs, WhatIsChosenStandsInTheFile)
+TEST_F(Dialogs, ChoicesReachTheFile)
 {
     Write("tarvex.cfg",
           "debug/own = 7\ndx/adapter = 0\nlanguage = 9\nvmode/width = 800\nvmode/height = 600\n");
@@ -145,7 +145,7 @@ TEST_F(Dialogs, CancelChangesNothing)
     EXPECT_EQ(Read("tarvex.cfg"), text);
 }
 
-TEST_F(Dialogs, ControlsAreGivenByPressingThem)
+TEST_F(Dialogs, ControlsAreAssignedByPressingThem)
 {
     VirtualPad wheel(SDL_JOYSTICK_TYPE_WHEEL, {0, 1});
     Write("tarvex.cfg", "dx/adapter = 0\nlanguage = 9\n");
@@ -185,14 +185,14 @@ TEST_F(Dialogs, ControlsAreGivenByPressingThem)
         Clicking(Text::Quit),
     });
     const ControlMaps maps = LoadControlMaps();
-    const ControlMap keys = maps.Get(MapUserName(0), KeyboardId), pedals = maps.Get(MapUserName(1), id);
+    const ControlMap keys = maps.Get(ControlMapUser(0), KeyboardId), pedals = maps.Get(ControlMapUser(1), id);
     EXPECT_EQ(keys[Action::Pause], KeyF4);
     EXPECT_EQ(keys[Action::SkipSong], KeyY);
     EXPECT_EQ(keys[Action::ShiftDown], KeySpace);
     EXPECT_EQ(keys[Action::BackBrake], KeyReturn);
     EXPECT_EQ(keys[Action::ShiftUp], KeyS);
     EXPECT_EQ(pedals[Action::BackBrakeAxis], JoystickAxis + 3 + 2);
-    EXPECT_EQ(maps.Get(MapUserName(0), MouseId)[Action::MouseSteer], MouseY);
+    EXPECT_EQ(maps.Get(ControlMapUser(0), MouseId)[Action::MouseSteer], MouseY);
     EXPECT_EQ(Setting("PCcontrol/0/count"), "2");
     EXPECT_EQ(Setting("PCcontrol/1/count"), "1");
     EXPECT_EQ(Setting("PCcontrol/1/controller0/portion3"), std::to_string(id[3]));

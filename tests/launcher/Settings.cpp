@@ -293,7 +293,7 @@ TEST_F(SettingsFile, KeysOfTheDesktopAreDangerous)
     EXPECT_FALSE(HasDangerousKeys(devices, maps));
     ControlMap map(DeviceKind::Keyboard);
     map.Bind(Action::Pause, KeyF4);
-    maps.Set(MapUserName(0), KeyboardId, map);
+    maps.Set(ControlMapUser(0), KeyboardId, map);
     EXPECT_TRUE(HasDangerousKeys(devices, maps));
     devices[0].player = 1;
     EXPECT_FALSE(HasDangerousKeys(devices, maps)) << "this player has the usual ones";

@@ -67,11 +67,11 @@ TEST(SharedSettings, WhatIsLateChangesNothing)
     {
         ours.laps = uint8_t(laps);
         written.Write();
-        written.SendLacking(peer, true);
+        written.SendMissing(peer, true);
         const std::span<const uint8_t> bytes = peer.outgoing.Finish(4);
         const std::vector<uint8_t> datagram(bytes.begin(), bytes.end());
         peer.outgoing.Clear();
-        peer.sinceMessage = silentFor;
+        peer.sinceMessage = longAgo;
         return datagram;
     };
     const auto hear = [&](const std::vector<uint8_t>& datagram)

@@ -40,7 +40,7 @@ class FullRaces : public SessionRaces, public testing::WithParamInterface<int>
 };
 INSTANTIATE_TEST_SUITE_P(Guests, FullRaces, testing::Values(7, 15));
 
-TEST_P(FullRaces, AllMachinesAgreeOverAPoorLine)
+TEST_P(FullRaces, AllMachinesAgreeOverAPoorConnection)
 {
     ExecuteConfigLine("net/bandwidth=1024"); // as the game is shipped
     const int count = GetParam() + 1;
@@ -86,7 +86,7 @@ TEST_P(FullRaces, AllMachinesAgreeOverAPoorLine)
     EXPECT_TRUE(party.Start()) << "and once more";
 }
 
-TEST_F(SessionRaces, TheBikesOfWhoVanishesRideOn)
+TEST_F(SessionRaces, BikesOfVanishedPeersRideOn)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -148,7 +148,7 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     EXPECT_GT(party[2].progress.progress, 0);
 }
 
-TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
+TEST_F(SessionRaces, NobodyWaitsForThoseWhoStayAway)
 {
     Party party(2);
     party.JoinAll();
@@ -179,7 +179,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoStaysAway)
     EXPECT_TRUE(party[0].Rides(*party[0].FindPeer(party[2].here->id)));
 }
 
-TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
+TEST_F(SessionRaces, NobodyWaitsForThoseWhoLeftTheGrid)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -206,7 +206,7 @@ TEST_F(SessionRaces, NobodyWaitsForWhoHasLeftTheGrid)
     EXPECT_EQ(party[0].FindMissingRiders().size(), 2u) << "they are on their way to the next one";
 }
 
-TEST_F(SessionRaces, WhoHasLeftWhileRidingMayComeBack)
+TEST_F(SessionRaces, RidersWhoLeaveMidRaceMayComeBack)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -224,7 +224,7 @@ TEST_F(SessionRaces, WhoHasLeftWhileRidingMayComeBack)
         EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << "who comes late would wait for them";
 }
 
-TEST_F(SessionRaces, WhoComesBackBeginsOnTheGrid)
+TEST_F(SessionRaces, ReturningRidersBeginOnTheGrid)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -243,15 +243,15 @@ TEST_F(SessionRaces, WhoComesBackBeginsOnTheGrid)
     bike.position = SimpleRace::PlaceAt(0);
     party[2].EnterRace(race);
     party.machines[2]->state = PeerState::BeforeStart;
-    for (int i = 0; i < 100 && !SimpleRace::IsHere(bike); ++i)
+    for (int i = 0; i < 100 && !SimpleRace::IsLocal(bike); ++i)
     {
         party.Run(1);
         ASSERT_EQ(bike.position, SimpleRace::PlaceAt(0)) << "not where the computer has ridden to";
     }
-    EXPECT_TRUE(SimpleRace::IsHere(bike));
+    EXPECT_TRUE(SimpleRace::IsLocal(bike));
 }
 
-TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
+TEST_F(SessionRaces, TheNextRaceWaitsForThoseStillRiding)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -273,7 +273,7 @@ TEST_F(SessionRaces, TheNextOneWaitsForWhoStillRides)
     }
 }
 
-TEST_F(SessionRaces, WhoLoadsARaceWhenTheNextOneBeginsLeavesIt)
+TEST_F(SessionRaces, ARaceStillLoadingIsLeftWhenTheNextOneBegins)
 {
     RaceParty party(1);
     ASSERT_TRUE(party.Begin());
@@ -313,7 +313,7 @@ TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
         EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << machine;
         party.machines[size_t(machine)]->state = PeerState::Rides;
     }
-    const int follower = party[1].FindPacemaker() == party[1].here ? 2 : 1;
+    const int follower = party[1].FindTimekeeper() == party[1].here ? 2 : 1;
     party.races[size_t(follower)]->clock -= 100; // it stood still
     party.Ride(200);
     EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 6);
@@ -321,7 +321,7 @@ TEST_F(SessionRaces, TheOthersBeginWithoutTheHost)
         EXPECT_TRUE(rider.IsDrivenBy(*party[1].here) || rider.IsDrivenBy(*party[2].here));
 }
 
-TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
+TEST_F(SessionRaces, LateJoinersFindTheTimeAfterTheHostHasLeft)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -333,7 +333,7 @@ TEST_F(SessionRaces, WhoComesWhenTheHostHasLeftFindsTheTime)
     EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 60);
 }
 
-TEST_F(SessionRaces, WhoStillLoadsWhenTheHostLeavesDrivesHisShare)
+TEST_F(SessionRaces, PeersStillLoadingDriveTheirShareWhenTheHostLeaves)
 {
     RaceParty party(2);
     ASSERT_TRUE(party.Begin());
@@ -351,7 +351,7 @@ TEST_F(SessionRaces, WhoStillLoadsWhenTheHostLeavesDrivesHisShare)
             << machine;
 }
 
-TEST_F(SessionRaces, WhoIsCalledKnowsWhoRides)
+TEST_F(SessionRaces, PlayersCalledToARaceKnowWhoRides)
 {
     RaceParty party(7);
     ASSERT_TRUE(party.Begin());
@@ -492,7 +492,7 @@ TEST_F(HostsRace, GivesABikeBackAtTheStart)
     ridden->Advance();
 }
 
-TEST_F(HostsRace, ShowsAllWhereTheyAreToWhoComesLate)
+TEST_F(HostsRace, ShowsLateJoinersWhereAllBikesAre)
 {
     RaceLink& link = Join();
     const Vector3 onGrid = link.Report(0).position;
@@ -513,7 +513,7 @@ TEST_F(HostsRace, ShowsAllWhereTheyAreToWhoComesLate)
 }
 
 /// Parts of the track are still won and lost when the first players have gone back to the lobby.
-TEST_F(SessionRaces, WhoTakesOverABikeSaysWhatItReaches)
+TEST_F(SessionRaces, TheNewDriverOfABikeReportsWhatItReaches)
 {
     RaceParty party(1);
     party[0].options.scoring = uint8_t(Scoring::Tag);

@@ -43,12 +43,12 @@ struct Account
     int clock = INT_MIN;
     int riders = 0;
     double seconds = 0; ///< of processor time that the session has taken
-    std::array<Sight, mostRiders> bikes{};
-    std::array<int32_t, mostRiders> results{};
-    std::array<uint32_t, mostRiders> bestLaps{};
-    std::array<uint32_t, mostRiders> points{};
-    std::array<int, mostRiders> places{}, pointsInRace{}; ///< as its players read them
-    uint32_t bestSplits = 0;                              ///< of all riders, added up
+    std::array<Sight, maxRiders> bikes{};
+    std::array<int32_t, maxRiders> results{};
+    std::array<uint32_t, maxRiders> bestLaps{};
+    std::array<uint32_t, maxRiders> points{};
+    std::array<int, maxRiders> places{}, pointsInRace{}; ///< as its players read them
+    uint32_t bestSplits = 0;                             ///< of all riders, added up
 };
 
 struct Letter
@@ -260,7 +260,7 @@ private:
             AdvanceStart(*race);
         HoldAsComputer(*race, 0);
         race->Advance();
-        race->Conclude();
+        race->FinishTick();
     }
 
     Session own;

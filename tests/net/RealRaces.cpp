@@ -75,7 +75,7 @@ public:
         for (; count > 0; --count)
             Step();
     }
-    bool All(auto isSo) const { return std::ranges::all_of(accounts, isSo); }
+    bool All(auto predicate) const { return std::ranges::all_of(accounts, predicate); }
 
     MemoryNetwork network;
     std::vector<Account> accounts;
@@ -195,7 +195,7 @@ private:
     std::map<std::pair<size_t, int>, Copy> copies;
 };
 
-TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorLine)
+TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorConnection)
 {
     ExecuteConfigLine("net/bandwidth=1024"); // as the game is shipped
     sessionOptions.laps = 0;

@@ -34,7 +34,7 @@ TEST(Sessions, AllWhoJoinKnowAllOthers)
     }
 }
 
-TEST(Sessions, WhoJoinsANewGameKnowsItsOptionsAtOnce)
+TEST(Sessions, GuestsOfANewGameKnowItsOptionsAtOnce)
 {
     Party party(1);
     party.machines[0]->options.laps = 5;
@@ -43,7 +43,7 @@ TEST(Sessions, WhoJoinsANewGameKnowsItsOptionsAtOnce)
     EXPECT_EQ(party[1].options.laps, 5);
 }
 
-TEST(Sessions, APoorLineDelaysButNeverParts)
+TEST(Sessions, APoorConnectionDelaysButNeverDisconnects)
 {
     Party party(5);
     party.network.faults = {.delay = 6, .jitter = 2, .lossPercent = 20, .repeatPercent = 10};
@@ -53,7 +53,7 @@ TEST(Sessions, APoorLineDelaysButNeverParts)
         EXPECT_EQ(NamesAt(party[i]).size(), 6u) << i;
 }
 
-TEST(Sessions, WhoCantPlayLearnsWhy)
+TEST(Sessions, RefusedPlayersLearnWhy)
 {
     Party party(6);
     party.Join(1, 1, 2); // another class
@@ -90,7 +90,7 @@ TEST(Sessions, LeavingEndsWhatItMust)
     EXPECT_EQ(party[2].failure, TextId(textHostHasLeft));
 }
 
-TEST(Sessions, WhoVanishesIsMissedAfterSomeSeconds)
+TEST(Sessions, VanishedPeersAreMissedAfterSomeSeconds)
 {
     Party party(2);
     party.JoinAll();
@@ -104,7 +104,7 @@ TEST(Sessions, WhoVanishesIsMissedAfterSomeSeconds)
     EXPECT_EQ(party[1].failure, TextId(textConnectionLost));
 }
 
-TEST(Sessions, WhoWasAwayTooLongHasLostTheConnection)
+TEST(Sessions, PeersAwayTooLongLoseTheConnection)
 {
     Party party(1);
     party.JoinAll();

@@ -25,7 +25,7 @@ struct SimpleRace : RaceLink
     explicit SimpleRace(size_t count) : bikes(count) {}
 
     static Vector3 PlaceAt(float angle) { return {circle * std::cos(angle), 0, circle * std::sin(angle)}; }
-    static bool IsHere(const Bike& bike)
+    static bool IsLocal(const Bike& bike)
     {
         return bike.driver == Driver::PlayerHere || bike.driver == Driver::ComputerHere;
     }
@@ -38,7 +38,7 @@ struct SimpleRace : RaceLink
         {
             Bike& bike = bikes[i];
             const Vector3 before = bike.velocity;
-            if (IsHere(bike) && clock > 0)
+            if (IsLocal(bike) && clock > 0)
             {
                 // Faster and slower in turn, as between corners.
                 bike.speed = 50 + float(i) + 15 * std::sin(float(clock) / 100 + float(i));
@@ -50,7 +50,7 @@ struct SimpleRace : RaceLink
                 if (clock >= raceLength + int(i) * 7 && bike.result < 0)
                     bike.result = clock;
             }
-            else if (!IsHere(bike))
+            else if (!IsLocal(bike))
             {
                 bike.velocity = bike.velocity + bike.change;
                 bike.position = bike.position + bike.velocity * (1.0f / 60);
@@ -100,7 +100,7 @@ struct SimpleRace : RaceLink
     void TakeResult(int rider, int32_t result) override { bikes[size_t(rider)].told = result; }
 
     std::vector<Bike> bikes;
-    std::array<uint32_t, mostRiders> values{};
+    std::array<uint32_t, maxRiders> values{};
     int clock = -120, hostClock = INT32_MIN;
     int placed = 0;
 };
@@ -152,13 +152,13 @@ struct RaceParty : Party
     /// How long each copy has been a metre off without a break.
     void Measure()
     {
-        offTicks.resize(races.size() * mostRiders);
+        offTicks.resize(races.size() * maxRiders);
         for (size_t m = 0; m < races.size(); ++m)
             for (size_t i = 0; i < races[m]->bikes.size(); ++i)
             {
                 const SimpleRace::Bike& copy = races[m]->bikes[i];
-                int& off = offTicks[m * mostRiders + i];
-                if (SimpleRace::IsHere(copy) || races[m]->clock < 60 || !machines[m]->session.active)
+                int& off = offTicks[m * maxRiders + i];
+                if (SimpleRace::IsLocal(copy) || races[m]->clock < 60 || !machines[m]->session.active)
                     continue;
                 for (const auto& other : races)
                     if (const auto& way = other->bikes[i].way; way.contains(races[m]->clock))

@@ -41,7 +41,7 @@ TEST(BikeControls, SpeedLimitersHoldTheBike)
     }
 }
 
-TEST(BikeControls, TheBrakeReversesAStandingBikeWhenPressedAnew)
+TEST(BikeControls, TheBrakeReversesAStandingBikeWhenPressedAgain)
 {
     BikeStand stand({.size = 1000});
     BikePhysics& bike = stand.Add(model);
@@ -87,7 +87,7 @@ TEST(BikeControls, GearsChangeByThemselvesOrByHand)
     EXPECT_EQ(manual.body.gearbox.currentGear, 1);
 }
 
-TEST(BikeControls, WhoShiftsByHandPullsAwayWhereTyresSpin)
+TEST(BikeControls, ManualGearsPullAwayWhereTyresSpin)
 {
     BikeStand stand({.size = 3000});
     BikeEntry entry;
@@ -154,7 +154,7 @@ TEST(BikeControls, AnotherMachineDecidesWhenItsBikeFalls)
     BikePhysics& bike = stand.Add(model, {}, {0, 0, 1}, remote);
     bike.body.RequestCrash(CrashKind::Hit);
     EXPECT_FALSE(bike.body.crashed);
-    bike.body.StartCrash(CrashKind::Told);
+    bike.body.StartCrash(CrashKind::Reported);
     EXPECT_TRUE(bike.body.crashed);
 }
 

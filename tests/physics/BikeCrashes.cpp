@@ -206,7 +206,7 @@ TEST(BikeCrashes, ARiderlessBikeDoesNotStand)
     }
 }
 
-TEST(BikeCrashes, JumpsAndBumpsAreNoCrashes)
+TEST(BikeCrashes, JumpsAndBumpsAreNotCrashes)
 {
     // A ramp of 1.2 metres that ends in the air.
     const Ground ramp{.size = 1200, .cell = 10, .height = [](float, float z) {

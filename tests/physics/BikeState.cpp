@@ -273,7 +273,7 @@ private:
     std::vector<std::function<void()>> restores;
 };
 
-TEST(BikeState, SenselessSettingsMakeSenselessBikesButNumbers)
+TEST(BikeState, SenselessSettingsKeepStatesFinite)
 {
     std::vector<TweakVariable*> variables;
     for (TweakVariable* variable : AllTweakVariables())

@@ -22,7 +22,7 @@ struct BodyContacts : TestWorld
     }
 };
 
-TEST_F(BodyContacts, OfTwoThatDisagreeOrCoincideOneGoes)
+TEST_F(BodyContacts, OneOfTwoThatDisagreeOrCoincideIsDropped)
 {
     constexpr float h = 1 / 120.0f;
     struct

@@ -205,7 +205,7 @@ TEST(CollisionMesh, WheelsTouchWithTheirLowestPoint)
     }
 }
 
-TEST(CollisionMesh, UnknownSurfacesAreNone)
+TEST(CollisionMesh, UnknownSurfacesCountAsNone)
 {
     SurfaceTriangle source{{{0, 0, 0}, {0, 0, 4}, {4, 0, 0}}, 15, 9};
     const auto mesh = ParseCollisionFile(BuildCollisionFile({&source, 1}));
@@ -213,7 +213,7 @@ TEST(CollisionMesh, UnknownSurfacesAreNone)
     EXPECT_EQ(mesh->triangles[0].bump, 0);
 }
 
-TEST(CollisionMesh, FilesThatAreNoTreeAreRefused)
+TEST(CollisionMesh, FilesWithBrokenTreesAreRefused)
 {
     const std::vector<std::byte> valid = BuildCollisionFile(Hills());
     const size_t nodes = 4 + 1800 * 72 + 4;

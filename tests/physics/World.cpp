@@ -127,8 +127,8 @@ TEST_F(TestWorld, ABrokenPositionHarmsNobodyElse)
         sound.push_back(&AddBall({float(i % 10) * 0.8f, 0.5f, float(i / 10) * 3.0f}));
     sound[37]->body.linearMomentum.x = sound[53]->body.linearMomentum.z = std::nanf("");
     Step(10);
-    EXPECT_TRUE(IsSound(sound[0]->body.position));
-    EXPECT_TRUE(IsSound(sound[99]->body.position));
+    EXPECT_TRUE(IsSane(sound[0]->body.position));
+    EXPECT_TRUE(IsSane(sound[99]->body.position));
 }
 
 /// A heap of bodies, whose every collision depends on those before it.

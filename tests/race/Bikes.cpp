@@ -18,7 +18,7 @@ struct Bikes : RaceDay
         for (; count > 0; --count)
         {
             race.Advance();
-            race.Conclude();
+            race.FinishTick();
         }
     }
     /// Until the start signal has been given.
@@ -69,7 +69,7 @@ TEST_F(Bikes, TheControlsWaitForTheStart)
     EXPECT_GT(bike.controls.throttle, 100) << "the computer rides on";
 }
 
-TEST_F(Bikes, NamesOutOfRecordingsOpenOnlyFilesOfTheGame)
+TEST_F(Bikes, NamesFromRecordingsOpenOnlyFilesOfTheGame)
 {
     StartRace(2, 1);
     const std::string known = bikeGameData[0].FindModel();
@@ -151,7 +151,7 @@ TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)
 }
 
 /// He is told so in every race; others pass through his bike only where the rules say so.
-TEST_F(Bikes, WhoRidesBackIsNoticed)
+TEST_F(Bikes, RidingTheWrongWayIsNoticed)
 {
     for (const bool isRule : {false, true})
     {
@@ -160,17 +160,17 @@ TEST_F(Bikes, WhoRidesBackIsNoticed)
         Start(race);
         RaceBike& bike = *race.bikes[0];
         Tick(race, 410);
-        EXPECT_FALSE(bike.ridesBack);
+        EXPECT_FALSE(bike.ridesBackwards);
         bike.pose.heading = -bike.pose.heading;
         TeleportBikeBody(*bike.physics);
         PlayerInputs[0].throttle = 160;
-        for (int ticks = 0; ticks < 600 && !bike.ridesBack; ++ticks)
+        for (int ticks = 0; ticks < 600 && !bike.ridesBackwards; ++ticks)
             Tick(race);
-        EXPECT_TRUE(bike.ridesBack);
+        EXPECT_TRUE(bike.ridesBackwards);
         EXPECT_EQ(bike.wrongWay, isRule);
         bike.Respawn();
         Tick(race);
-        EXPECT_FALSE(bike.ridesBack) << "it looks along the road again";
+        EXPECT_FALSE(bike.ridesBackwards) << "it looks along the road again";
         PlayerInputs[0].Clear();
     }
     raceSettings.noBackwardRiders = false;
@@ -213,13 +213,13 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
         AlignedStream stream(damaged);
         ReadBikeFrame(stream, *other.bikes[0]);
         Tick(other);
-        ASSERT_TRUE(IsSound(other.bikes[0]->pose.position)) << at;
+        ASSERT_TRUE(IsSane(other.bikes[0]->pose.position)) << at;
         AlignedStream cut({recording.data(), at});
         ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0])) << at;
     }
 }
 
-TEST_F(Bikes, OthersShowSpeedsInTheUnitOfWhoeverLooksOn)
+TEST_F(Bikes, SpeedsOfOthersShowInTheViewersUnit)
 {
     PlayerProfile& onlyPlayer = GetPlayerProfile(1); // with a pad
     onlyPlayer.signedIn = true;

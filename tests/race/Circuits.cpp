@@ -168,7 +168,7 @@ TEST_F(Circuits, BikesStandInThePitLane)
     }
 }
 
-TEST_F(Circuits, InPracticeTheOthersRideAlready)
+TEST_F(Circuits, InPracticeTheOthersAreAlreadyRiding)
 {
     for (const int number : openTracks)
     {

@@ -149,7 +149,7 @@ TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
 }
 
 /// The racing line runs along the left edge, and somebody rides there already.
-TEST_F(ComputerRiderTest, NobodyLeansOnWhoeverIsBeside)
+TEST_F(ComputerRiderTest, NobodyLeansOnTheRiderBeside)
 {
     const auto race = MakeRace({.bikes = 2, .player = 2});
     while (race->clock < 1)
@@ -184,7 +184,7 @@ TEST_F(ComputerRiderTest, NobodyLeansOnWhoeverIsBeside)
 }
 
 /// Those behind him steer round him; at most they brush past.
-TEST_F(ComputerRiderTest, WhoStaysOnTheGridIsNotPushedAlong)
+TEST_F(ComputerRiderTest, RidersWhoStayOnTheGridAreNotPushedAlong)
 {
     for (const int place : {0, 3, 9, 15})
     {
@@ -203,7 +203,7 @@ TEST_F(ComputerRiderTest, WhoStaysOnTheGridIsNotPushedAlong)
     }
 }
 
-TEST_F(ComputerRiderTest, WhoIsThrownIntoThePitLaneIsSoonBackOnTheRoad)
+TEST_F(ComputerRiderTest, RidersThrownIntoThePitLaneAreSoonBackOnTheRoad)
 {
     const auto race = MakeRace({.bikes = 1});
     while (race->clock < 60 * 8)
@@ -216,7 +216,7 @@ TEST_F(ComputerRiderTest, WhoIsThrownIntoThePitLaneIsSoonBackOnTheRoad)
     EXPECT_LT(std::fabs(bike.cursor.across), 1.1f);
 }
 
-TEST_F(ComputerRiderTest, WhoStartsInThePitLaneRidesOutOfIt)
+TEST_F(ComputerRiderTest, RidersWhoStartInThePitLaneRideOutOfIt)
 {
     const auto race = MakeRace({});
     raceSettings.forcePitStart = true;

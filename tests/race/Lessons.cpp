@@ -52,7 +52,7 @@ protected:
             if (rides)
                 rider.Ride(*race->bikes[0], PlayerInputs[0]);
             race->Advance();
-            race->Conclude();
+            race->FinishTick();
         }
     }
 };
@@ -87,7 +87,7 @@ static void Slide(const RaceBike& bike, int& ticks)
 TEST_F(LessonTest, EveryLessonCanBePassed)
 {
     ExecuteConfigLine("tutorial/override/racing_line = false"); // as the game is shipped
-    for (int number = 0; number < mostTutorials; ++number)
+    for (int number = 0; number < maxTutorials; ++number)
     {
         raceSettings.tutorial = number;
         Start(GameMode::Tutorial);
@@ -107,7 +107,7 @@ TEST_F(LessonTest, EveryLessonCanBePassed)
             if (slides)
                 Slide(bike, slideTicks);
             race->Advance();
-            race->Conclude();
+            race->FinishTick();
         }
         EXPECT_EQ(lesson.result, Tutorial::Result::Passed)
             << lesson.data.tutorialName.Text() << " after " << lesson.timer.elapsed << " s";
@@ -137,7 +137,7 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
 /// From the explanation to the guide, whom the computer plays without a recorded lap, and on to the player.
 TEST_F(LessonTest, TheGuideShowsItFirst)
 {
-    for (int number = 0; number < mostTutorials; ++number)
+    for (int number = 0; number < maxTutorials; ++number)
     {
         raceSettings.tutorial = number;
         raceSettings.tutorialMode = 1;
@@ -154,7 +154,7 @@ TEST_F(LessonTest, TheGuideShowsItFirst)
         while (!race->Ends())
         {
             race->Advance();
-            race->Conclude();
+            race->FinishTick();
             for (const EventBox& box : race->school->world.boxes)
                 if (box.kind == EventBox::Kind::Brake && box.Contains(guide.pose.position) &&
                     guide.physics->body.speed < 0.5f)
@@ -172,9 +172,9 @@ TEST_F(LessonTest, TheGuideShowsItFirst)
 /// "tutorial/ghost/record": what a rider shows in a lesson becomes its guide's lap.
 TEST_F(LessonTest, AGuideRidesARecordedLap)
 {
-    recordLessonGhosts.SetAllowed(true);
-    raceSettings.ghostBike.SetAllowed(true);
-    raceSettings.storeReplay.SetAllowed(false);
+    recordLessonGhosts.SetValidated(true);
+    raceSettings.ghostBike.SetValidated(true);
+    raceSettings.storeReplay.SetValidated(false);
     Start(GameMode::Tutorial);
     Ride(40, true);
     ASSERT_EQ(race->school->lesson->result, Tutorial::Result::Passed);
@@ -182,12 +182,12 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
     ASSERT_GT(recorded.lapTime, 0);
     CopyStream(recorded, loadedGhost);
 
-    recordLessonGhosts.SetAllowed(false);
+    recordLessonGhosts.SetValidated(false);
     raceSettings.tutorialMode = 1;
     Start(GameMode::Tutorial);
     raceSettings.tutorialMode = 0;
-    raceSettings.ghostBike.SetAllowed(true);
-    raceSettings.storeReplay.SetAllowed(false);
+    raceSettings.ghostBike.SetValidated(true);
+    raceSettings.storeReplay.SetValidated(false);
     Tutorial& lesson = *race->school->lesson;
     lesson.StepPhase();
     race->Reset();
@@ -197,12 +197,12 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
     bool arrives = false;
     for (int tick = 0; tick < 60 * 60 && !race->Ends(); ++tick)
     {
-        race->replay.Obey(*race);
+        race->replay.PrepareTick(*race);
         race->Advance();
-        race->Conclude();
+        race->FinishTick();
         arrives |= finish.Contains(lesson.GetGuide().pose.position);
     }
-    EXPECT_EQ(race->sequel, Sequel::SameRace);
+    EXPECT_EQ(race->afterRace, AfterRace::SameRace);
     EXPECT_TRUE(arrives);
 }
 

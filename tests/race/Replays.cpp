@@ -48,9 +48,9 @@ protected:
             player.steer = int8_t(i / 50 % 5 * 20 - 40);
             player.buttons = i % 100 == 50 ? uint32_t(ButtonShiftUp) : 0;
             player.UpdateEdges(true);
-            race.replay.Obey(race);
+            race.replay.PrepareTick(race);
             race.Advance();
-            race.Conclude();
+            race.FinishTick();
             ticksSeen[race.clock] = Hash(race);
         }
     }
@@ -59,11 +59,11 @@ protected:
     {
         for (int i = 0; i < ticks; ++i)
         {
-            race.replay.Obey(race);
+            race.replay.PrepareTick(race);
             if (race.isPaused)
                 return -1;
             race.Advance();
-            race.Conclude();
+            race.FinishTick();
             if (ticksSeen[race.clock] != Hash(race))
                 return race.clock;
         }
@@ -85,7 +85,7 @@ static std::pair<int, std::vector<std::byte>> StateAfterMinute(Race& race, int p
         for (int i = 0; i < pictures; ++i, ++FrameCounter)
             for (const auto& bike : race.bikes)
                 bike->rider->PoseBones();
-        race.Conclude();
+        race.FinishTick();
     }
     std::vector<std::byte> state(replayStreamSize);
     AlignedStream stream(state);
@@ -167,7 +167,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
         EXPECT_EQ(FindDifference(race, 600), -1) << int(way);
     }
     race.replay.Ask(ReplayRequest::Leave);
-    race.replay.Obey(race);
+    race.replay.PrepareTick(race);
     EXPECT_EQ(Hash(race), present);
     EXPECT_EQ(race.bikes[1]->pointClocks, passed) << "gaps are read from them";
     race.Reset();
@@ -194,10 +194,10 @@ TEST_F(ReplayTest, RidersMoveAgainAsTheyDid)
     race.replay.Ask(ReplayRequest::Play);
     float farthest = 0;
     std::set<const RaceBike*> fallen;
-    for (race.replay.Obey(race); !race.isPaused; race.replay.Obey(race))
+    for (race.replay.PrepareTick(race); !race.isPaused; race.replay.PrepareTick(race))
     {
         race.Advance();
-        race.Conclude();
+        race.FinishTick();
         for (const auto& bike : race.bikes)
         {
             if (bike->physics->body.crashed)
@@ -260,28 +260,28 @@ TEST_F(ReplayTest, ASetupThatChangesOnTheWayDoesSoAgain)
                                     .gearRatios = {-1, 0.6f, 0.7f, 0.8f, 0.9f, 1, 1.1f},
                                     .gearRatioMultiplier = 30});
             player.data.manualGears = true;
-            player.TakeSetup();
+            player.ApplySetup();
         }
         chauffeur.Ride(race, player);
         race.Advance();
-        race.Conclude();
+        race.FinishTick();
         seen[race.clock] = player.pose.position;
     }
     ASSERT_TRUE(race.replay.Watch(race));
     race.replay.Ask(ReplayRequest::Play);
     float farthest = 0;
-    for (race.replay.Obey(race); !race.isPaused; race.replay.Obey(race))
+    for (race.replay.PrepareTick(race); !race.isPaused; race.replay.PrepareTick(race))
     {
         race.Advance();
-        race.Conclude();
+        race.FinishTick();
         farthest = std::max(farthest, Vec3Length(player.pose.position - seen[race.clock]));
     }
     EXPECT_LT(farthest, 0.1f);
     race.replay.Ask(ReplayRequest::Rewind);
-    race.replay.Obey(race);
+    race.replay.PrepareTick(race);
     EXPECT_FALSE(player.data.manualGears);
     race.replay.Ask(ReplayRequest::Leave);
-    race.replay.Obey(race);
+    race.replay.PrepareTick(race);
     EXPECT_TRUE(player.data.manualGears);
     EXPECT_EQ(player.data.GetSetup().rearSuspension, 9);
 }
@@ -302,7 +302,7 @@ TEST_F(ReplayTest, AWholeRaceIsSavedAndEndsAgainAsItDid)
         {
             chauffeur.Ride(ridden, *ridden.bikes[7]);
             ridden.Advance();
-            ridden.Conclude();
+            ridden.FinishTick();
             ticksSeen[ridden.clock] = Hash(ridden);
         }
         EXPECT_EQ(ridden.start.step, StartStep::AllFinished);
@@ -341,20 +341,20 @@ TEST_F(ReplayTest, DamagedRecordingsEndOrRideSomewhereElse)
         for (int i = 0; i < 20; ++i) // after the links, which are checked when a file is loaded
             recordedRace.buffer[sizeof(Keyframe) + size_t(NextRandom(random)) % (last / 2)] ^=
                 std::byte(1 << round % 8);
-        if (!HasSoundLinks(recordedRace))
+        if (!HasValidLinks(recordedRace))
             continue;
         ASSERT_TRUE(ridden.replay.Watch(ridden));
         ridden.replay.Ask(ReplayRequest::Play);
         for (int tick = 0; tick < 200 && !ridden.replay.hasEnded; ++tick)
         {
-            ridden.replay.Obey(ridden);
+            ridden.replay.PrepareTick(ridden);
             ridden.Advance();
-            ridden.Conclude();
+            ridden.FinishTick();
         }
         ridden.replay.Ask(ReplayRequest::Leave);
-        ridden.replay.Obey(ridden);
+        ridden.replay.PrepareTick(ridden);
         for (const auto& bike : ridden.bikes)
-            ASSERT_TRUE(IsSound(bike->physics->body.position));
+            ASSERT_TRUE(IsSane(bike->physics->body.position));
     }
 }
 
@@ -384,9 +384,9 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         RaceBike& player = *race->bikes[0];
         const bool isRecorded = race->start.step == StartStep::Racing;
         chauffeur.Ride(*race, player);
-        race->replay.Obey(*race);
+        race->replay.PrepareTick(*race);
         race->Advance();
-        race->Conclude();
+        race->FinishTick();
         const RaceBike& ghost = *race->bikes[2];
         if (player.crossedLine)
         {
@@ -405,7 +405,7 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         else if (isRecorded)
         {
             lap.push_back(player.pose.position);
-            if (laps >= 2 && ghost.isLive && lap.size() <= best.size()) // it rides a flying lap
+            if (laps >= 2 && ghost.hasRecording && lap.size() <= best.size()) // it rides a flying lap
             {
                 farthest = std::max(farthest, Vec3Length(ghost.pose.position - best[lap.size() - 1]));
                 ++ridden;

@@ -99,7 +99,7 @@ TEST_F(RiderMoves, NothingJumps)
         }
 }
 
-TEST_F(RiderMoves, WhoFlinchesWhileHeBrakesSitsUpSlowly)
+TEST_F(RiderMoves, RidersWhoFlinchWhileBrakingSitUpSlowly)
 {
     Rider& rider = RideAlong();
     rider.bike.controls.brake = 255;

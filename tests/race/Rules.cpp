@@ -50,7 +50,7 @@ TEST_F(Rules, TheShowBeforeTheStartCanBeCutShort)
     const auto begin = [&](bool grid, bool show, bool lights)
     {
         raceSettings.phases.startingGrid = grid;
-        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetAllowed(show);
+        raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetValidated(show);
         raceSettings.phases.startingLights = lights;
         race.Reset();
     };
@@ -97,7 +97,7 @@ TEST_F(Rules, AGuestOfASessionCatchesUpWithItsClock)
 }
 
 /// A slow machine skips ticks, and whoever joins late even more: neither gains by it.
-TEST_F(Rules, LeapsOfTheClockCount)
+TEST_F(Rules, ClockJumpsCountAsRaceTime)
 {
     Race& race = StartRace(2, 1);
     for (int tick = 0; tick < 400; ++tick)
@@ -105,7 +105,7 @@ TEST_F(Rules, LeapsOfTheClockCount)
         race.hostClock = tick % 50 == 0 ? race.clock + 3 : tick == 330 ? 5000 : INT_MIN;
         race.Advance();
         ASSERT_EQ(int(race.bikes[0]->times.race), std::max(race.clock + 1, 0));
-        race.Conclude();
+        race.FinishTick();
     }
     EXPECT_GT(race.clock, 5000);
 
@@ -117,7 +117,7 @@ TEST_F(Rules, LeapsOfTheClockCount)
     EXPECT_EQ(bike.times.race, bike.times.lastLapShown) << "a race of one lap takes as long as its lap";
 }
 
-TEST_F(Rules, WhoComesLateHasTimeForHisStunts)
+TEST_F(Rules, LateJoinersHaveTimeForStunts)
 {
     raceSettings.scoring = Scoring::Stunt;
     Race& race = StartRace(2, 1);
@@ -127,7 +127,7 @@ TEST_F(Rules, WhoComesLateHasTimeForHisStunts)
     for (int tick = 0; tick < 100; ++tick)
     {
         race.Advance();
-        race.Conclude();
+        race.FinishTick();
     }
     EXPECT_FALSE(bike.stunts.timeIsUp);
     EXPECT_NEAR(bike.times.timeLimit - race.clock, wholeTime, 100);
@@ -150,7 +150,7 @@ TEST_F(Rules, ANewLapBringsEverybodyNewTimeForStunts)
     raceSettings.scoring = Scoring::Championship;
 }
 
-TEST_F(Rules, WhoFinishesKeepsThePlace)
+TEST_F(Rules, FinishersKeepTheirPlaces)
 {
     Race& race = StartRace(2, 4);
     for (const auto& bike : race.bikes)
@@ -198,7 +198,7 @@ TEST_F(Rules, WhoFinishesKeepsThePlace)
         << "who had lost more laps came in before him";
 }
 
-TEST_F(Rules, WhoWinsAGameOfTagCheers)
+TEST_F(Rules, TheWinnerOfAGameOfTagCheers)
 {
     raceSettings.scoring = Scoring::Tag;
     Race& race = StartRace(2, 2, GameMode::SplitScreen);
@@ -210,7 +210,7 @@ TEST_F(Rules, WhoWinsAGameOfTagCheers)
     for (const auto& bike : race.bikes)
         UpdateRider(*bike->rider);
     EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than who came in first";
-    EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::AmongFirst);
+    EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::TopTen);
     raceSettings.scoring = Scoring::Championship;
 }
 
@@ -288,7 +288,7 @@ TEST_F(Rules, RacesEndByTimeOrNever)
     raceSettings.raceEnd = RaceEndCondition::LapCount;
 }
 
-TEST_F(Rules, AQualifyingEndsWithoutThoseWhoHaveLeft)
+TEST_F(Rules, QualifyingEndsWithoutThoseWhoHaveLeft)
 {
     Race& race = StartRace(2, 2);
     raceSettings.scoring = Scoring::Qualify;
@@ -355,7 +355,7 @@ TEST_F(Rules, CopiesOfBikesEarnNothing)
     EXPECT_EQ(race.bikes[1]->stunts.total, 0);
 }
 
-TEST_F(Rules, WhoIsAwayEarnsNothing)
+TEST_F(Rules, AbsentPlayersEarnNothing)
 {
     raceSettings.stunts.jump = 500;
     Race& race = StartRace(2, 1);
@@ -377,7 +377,7 @@ TEST_F(Rules, WhoIsAwayEarnsNothing)
 }
 
 /// The computer rides on for a player, and celebrates a victory with harder braking than a person may do.
-TEST_F(Rules, WhoHasFinishedLocksNoWheel)
+TEST_F(Rules, FinishersLockNoWheel)
 {
     Race& race = StartRace(2, 1, GameMode::QuickRace, 0);
     RaceBike& player = *race.FindPlayer(0);
@@ -386,7 +386,7 @@ TEST_F(Rules, WhoHasFinishedLocksNoWheel)
     for (int tick = 0; tick < 60 * 150; ++tick)
     {
         race.Advance();
-        race.Conclude();
+        race.FinishTick();
         lockedTicks += player.physics->body.wheels[0].locked;
     }
     EXPECT_EQ(lockedTicks, 0);

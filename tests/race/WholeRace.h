@@ -57,5 +57,5 @@ inline std::unique_ptr<Race> MakeRace(const RaceChoice& choice)
 inline void Tick(Race& race)
 {
     race.Advance();
-    race.Conclude();
+    race.FinishTick();
 }

@@ -100,7 +100,7 @@ TEST_F(Capabilities, WhatACardLacksStaysOff)
     EXPECT_EQ(dx.multitexture, 1);
 }
 
-TEST_F(Capabilities, OldShadersSwitchOffWhatStandsOnThem)
+TEST_F(Capabilities, OldShadersSwitchOffWhatNeedsNewOnes)
 {
     adapter.pixelShader = {1, 0};
     ApplyDeviceLimits(adapter);

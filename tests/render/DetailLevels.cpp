@@ -103,7 +103,7 @@ TEST_F(DetailLevels, DistancesAndQuotas)
     EXPECT_EQ(ScaleForViewCount(100, 0), 50);
 }
 
-TEST_F(DetailLevels, WhoeverPassesCloseToATelevisionCameraIsFine)
+TEST_F(DetailLevels, RidersCloseToATelevisionCameraAreDetailed)
 {
     camera.fieldOfView = 0.1f;
     camera.distanceScale = 12;

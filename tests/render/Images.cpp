@@ -341,7 +341,7 @@ TEST(Filters, ClampedEdgesOfOneColourStay)
     for (int y = 0; y < 8; ++y)
         pixels[size_t(y) * 8] = {uint8_t(y * 9), 0, 0, 0};
     const Image from = MakeImage(TEX_RGBA32, 8, 8, pixels);
-    for (const ClampedBy method : {ClampedBy::Bartlett, ClampedBy::Box})
+    for (const ClampedFilter method : {ClampedFilter::Bartlett, ClampedFilter::Box})
     {
         Image to(TEX_RGBA32);
         to.Create(4, 4);

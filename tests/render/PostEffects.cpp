@@ -127,7 +127,7 @@ TEST_F(PostEffects, ViewsAreTintedAndMixedWithTheFrameBefore)
 }
 
 /// A sign on the right is smeared, without a gap, as far as it moves in a frame; its upper end is far away.
-TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
+TEST_F(PostEffects, AtSpeedThingsBesideTheRoadAreSmeared)
 {
     const auto light = [&](int x, int y) { return Pixel(x, y) & 0xFF; };
     static Smear smear;
@@ -146,7 +146,7 @@ TEST_F(PostEffects, AtSpeedThingsBesideTheWayAreDrawnOut)
     {
         smoothsInSoftware = smooth;
         SetScreen(MultisampleSpecial);
-        smear = {.ahead = {0.5f, 0.5f}, .length = 1, .endless = 1, .approach = 2};
+        smear = {.ahead = {0.5f, 0.5f}, .length = 1, .infiniteDepth = 1, .approach = 2};
         Draw(drawSign);
         for (int x = 50; x < 58; ++x)
             EXPECT_GT(light(x, 31), 20) << x;

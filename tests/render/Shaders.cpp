@@ -70,7 +70,7 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
 }
 
 /// Zeros compile to an empty program, and every picture would be black.
-TEST_F(Shaders, FilesThatAreNoTextEndTheStartByTheirName)
+TEST_F(Shaders, FilesThatAreNotTextStopTheStartByName)
 {
     CreatePixelShaders(); // finds the driver's functions, which a copy of this process can't
     const std::filesystem::path folder = MakeTestFolder();

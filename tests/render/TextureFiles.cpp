@@ -237,7 +237,7 @@ TEST_F(TextureFiles, CubesHaveSixFacesAndMaybeOneLevel)
     }
 }
 
-TEST_F(TextureFiles, WhatStandsBesideThePixels)
+TEST_F(TextureFiles, FilesHoldMoreThanPixels)
 {
     const auto texture = Load(MakeTextureFile(MakePlain(4, 4, {}), {.type = TEX_RGBA32,
                                                                     .flags = TextureWrapV | TextureDetail,

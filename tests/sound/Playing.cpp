@@ -176,7 +176,7 @@ TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
     EXPECT_EQ(Peak(Hear(10)), 0);
 }
 
-TEST_F(SoundPlaying, InTheGameMusicIsDecodedBesideIt)
+TEST_F(SoundPlaying, MusicIsDecodedAlongsideTheGame)
 {
     StartStreams();
     StartStream(StreamKind::Music, "frontend");
@@ -234,7 +234,7 @@ TEST_F(SoundStreams, MusicBeginsAgainAndJinglesDont)
     EXPECT_EQ(CountLoudSteps(60), 60) << "there are gaps";
 }
 
-TEST_F(SoundStreams, WhoSkipsASongInTheMenusIsNotLeftInSilence)
+TEST_F(SoundStreams, SkippingASongInTheMenusLeavesNoSilence)
 {
     Write("pcdata/music/short.ogg", 1);
     for (const auto& [mode, playsOn] : {std::pair(InFrontend, true), std::pair(InRace, false)})
@@ -267,7 +267,7 @@ TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
     }
 }
 
-TEST_F(SoundStreams, AnOwnSoundtrackPlaysEachPieceOnce)
+TEST_F(SoundStreams, ACustomSoundtrackPlaysEachPieceOnce)
 {
     std::filesystem::create_directories(base / "soundtracks/Nothing in it");
     for (const char* piece : {"a", "b", "c"})

@@ -132,7 +132,7 @@ TEST_P(PagesTest, HintsShowTheDeviceOfWhoeverIsAsked)
     }
 }
 
-TEST_P(PagesTest, AStickChoosesFromHalfOfItsWay)
+TEST_P(PagesTest, AStickSelectsFromHalfDeflection)
 {
     const auto menu = std::make_shared<MenuScreen>("", std::vector<MenuItem>{{"a"}, {"b"}, {"c"}});
     GoToScreen(menu);
@@ -189,7 +189,7 @@ TEST_P(PagesTest, NamesOnTheGrid)
     EXPECT_FALSE(CurrentScreen(4));
 }
 
-TEST_P(PagesTest, WhatIsTypedIsAlsoAnsweredWithAPad)
+TEST_P(PagesTest, TextPromptsAreAlsoAnsweredWithAPad)
 {
     std::string joined, said = "nothing";
     const auto ask = [&](Button answer)

@@ -84,7 +84,7 @@ protected:
     std::string log;
 };
 
-TEST_F(ScreenTest, PagesFadeAndAreHeardOnlyWhenTheyAreThere)
+TEST_F(ScreenTest, PagesFadeAndTakeInputOnlyOnceOpen)
 {
     GoToScreen(Make("a", 2, 8));
     for (int i = 0; i < 7; ++i)
@@ -198,7 +198,7 @@ TEST_F(ScreenTest, TwoPlayersAtOdds)
     EXPECT_EQ(heard.size(), 4u);
 }
 
-TEST_F(ScreenTest, OthersGetPastThePageOfWhoHasLostHisController)
+TEST_F(ScreenTest, OthersGetPastThePageOfAPlayerWhoLostTheController)
 {
     PlayerInputs[1].AddDevice({1, 2, 3, 4}); // which is not there
     const auto page = Make("a");
@@ -210,7 +210,7 @@ TEST_F(ScreenTest, OthersGetPastThePageOfWhoHasLostHisController)
     PlayerInputs[1] = {};
 }
 
-TEST_F(ScreenTest, WhoPausesWhileBrakingStaysOnTheFirstRow)
+TEST_F(ScreenTest, PausingWhileBrakingStaysOnTheFirstRow)
 {
     const auto hold = [](int steps)
     {

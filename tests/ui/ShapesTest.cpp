@@ -79,7 +79,7 @@ TEST_F(ShapesTest, LinesKeepTheirWidth)
     DrawUi([&] { DrawThickPolyline(withRepeats, 0.01f, white); });
     for (const float y : {0.22f, 0.4f, 0.58f})
         EXPECT_NEAR(WidthAt(y), 0.02f, pixel);
-    const std::vector<Point2> tooMany(MostLinePoints + 1, {0.5f, 0.5f});
+    const std::vector<Point2> tooMany(MaxLinePoints + 1, {0.5f, 0.5f});
     DrawUi([&] { DrawThickPolyline(tooMany, 0.01f, white); });
 
     const OutlineStyle soft{0.01f, 0.02f, white, red, blue};

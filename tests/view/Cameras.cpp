@@ -38,7 +38,7 @@ struct Cameras : testing::Test
         EndHeapScope(GetGlobalHeap());
         race.reset();
         viewCount = 1;
-        cameraSettings.automatic.bike.SetAllowed(false);
+        cameraSettings.automatic.bike.SetValidated(false);
     }
 
     void StartRace(const char* track, int bikes, int player = -1)
@@ -143,7 +143,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             UpdateCameras();
             for (size_t i = 0; i < std::size(rows); ++i)
                 films[i].Note(cameras[i], before[i]);
-            race->Conclude();
+            race->FinishTick();
         }
         for (size_t i = 0; i < std::size(rows); ++i)
         {
@@ -183,7 +183,7 @@ TEST_F(Cameras, TheGridIsShownBeforeTheStart)
                 const Camera before = cameras[0];
                 race->Advance();
                 UpdateCameras();
-                race->Conclude();
+                race->FinishTick();
                 ASSERT_EQ(cameras[0].mode, CameraGrid);
                 seen.insert(cameras[0].grid.step);
                 film.Note(cameras[0], before);
@@ -259,7 +259,7 @@ TEST_F(Cameras, WallsLeaveRoomBehindABike)
     }
 }
 
-TEST_F(Cameras, WhoRidesThroughTheLensDoesNotHideTheRoad)
+TEST_F(Cameras, RidersInTheLensDoNotHideTheRoad)
 {
     StartRace("lemans_2004", 3);
     Camera& camera = cameras[0];
@@ -291,7 +291,7 @@ static Vector3 InPicture(const Camera& camera, const Vector3& place)
 }
 
 /// Its cameras film from closer than they stand, in among the others.
-TEST_F(Cameras, TelevisionLooksOverOthersAtWhomItFollows)
+TEST_F(Cameras, TelevisionLooksOverOthersAtItsTarget)
 {
     for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
@@ -324,7 +324,7 @@ TEST_F(Cameras, TelevisionLooksOverOthersAtWhomItFollows)
                 if (camera.positionDelta != Vector3{})
                     farthestHop = std::max(farthestHop, std::fabs(height - before));
             }
-            race->Conclude();
+            race->FinishTick();
         }
         EXPECT_LT(filled, pictures / 100) << track;
         EXPECT_LT(farthestHop, 0.1f) << track << ": whoever rushes past a camera shakes it a little";
@@ -339,7 +339,7 @@ TEST_F(Cameras, ChangesAreCuts)
     {
         race->Advance();
         UpdateCameras();
-        race->Conclude();
+        race->FinishTick();
     }
     Camera& camera = cameras[0];
     for (int mode = 0; mode < CameraGrid; ++mode)
@@ -372,7 +372,7 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
             race->Advance();
             ChooseViews();
             UpdateCameras();
-            race->Conclude();
+            race->FinishTick();
         }
         return cameras[0].mode;
     };
@@ -387,7 +387,7 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
     PlayerInputs[0].Clear();
 }
 
-TEST_F(Cameras, PlayersLeaveTheViewOfTheGridAlsoToQualify)
+TEST_F(Cameras, PlayersLeaveTheGridViewToQualifyToo)
 {
     StartRace("lemans_2004", 3, 1);
     for (const Scoring scoring : {Scoring::Championship, Scoring::Qualify})
@@ -401,7 +401,7 @@ TEST_F(Cameras, PlayersLeaveTheViewOfTheGridAlsoToQualify)
 }
 
 /// Until the session gives it to him, the computer rides it, perhaps on another machine.
-TEST_F(Cameras, WhoComesLateSeesHisOwnBikeOnceHeHasIt)
+TEST_F(Cameras, LateJoinersSeeTheirOwnBikeOnceTheyHaveIt)
 {
     StartRace("lemans_2004", 3, 1);
     race->isShared = true;
@@ -471,7 +471,7 @@ TEST_F(Cameras, FallsBehindTheFinishAreFilmedFromTheRoad)
             race->Advance();
             ChooseViews();
             UpdateCameras();
-            race->Conclude();
+            race->FinishTick();
         }
         return cameras[0].mode;
     };
@@ -507,7 +507,7 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
         race->Advance();
         camera.requestedMode = CameraCrash;
         UpdateCameras();
-        race->Conclude();
+        race->FinishTick();
         const Vector3 way = Vec3Normalise(camera.focus - camera.position);
         EXPECT_LT(Vec3Length(way - camera.forward), 0.5f * std::tan(camera.fov / 2)) << "out of the picture";
         if (!camera.crash.onBike)
@@ -523,7 +523,7 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
 }
 
 /// The first moments, before the view changes.
-TEST_F(Cameras, WhoFallsAtFullSpeedStaysInThePicture)
+TEST_F(Cameras, AFallAtFullSpeedStaysInThePicture)
 {
     StartRace("lemans_2004", 8);
     cameras.assign(race->bikes.size(), {});
@@ -548,7 +548,7 @@ TEST_F(Cameras, WhoFallsAtFullSpeedStaysInThePicture)
                 EXPECT_LT(std::hypot(rider.x, rider.y), 0.8f) << ticks;
             }
         }
-        race->Conclude();
+        race->FinishTick();
     }
     EXPECT_GT(falls.size(), 4u);
 }
@@ -597,7 +597,7 @@ TEST_F(Cameras, WhoeverWatchesAloneSeesAsMuchAsASinglePlayer)
     EXPECT_FLOAT_EQ(angleOf(CameraCockpit), cockpit + cameraSettings.cockpitShared.stackedFov);
 }
 
-TEST_F(Cameras, ViewsSideBySideDoNotCutOffWhoHasFinished)
+TEST_F(Cameras, ViewsSideBySideDoNotCutOffFinishers)
 {
     StartRace("lemans_2004", 1);
     const auto angleAt = [](float aspect)

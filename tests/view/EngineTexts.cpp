@@ -10,7 +10,7 @@ struct EngineTexts : UiPictureTest
     ~EngineTexts() override { PrintTextHook = nullptr; }
 };
 
-TEST_F(EngineTexts, NamesStandOnTheirPlaceAndAreAsLargeFarAway)
+TEST_F(EngineTexts, NamesStayInPlaceAndAreAsLargeFarAway)
 {
     ResetViewCaches();
     Box2 ink[2];

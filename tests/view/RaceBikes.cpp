@@ -57,7 +57,7 @@ struct RaceBikes : PictureTest
         AddAIRacers(1, 0);
         BikeGameData& entry = bikeGameData[0];
         entry.meshName.Set("custom_gp2004_hayatori");
-        entry.customBike.SetAllowed(true);
+        entry.customBike.SetValidated(true);
         entry.appearance.bikeColours = {Colour{0, 255, 0}, Colour{0, 255, 0}, Colour{0, 200, 0}};
         raceSetup.track = FindTrackByName("lemans_2004");
         raceSettings.weather = Weather::Sunny;
@@ -151,7 +151,7 @@ TEST_F(RaceBikes, PlayersRideWhatTheyPainted)
     EXPECT_GT(Count(shinesThrough), before + covered / 3);
 }
 
-TEST_F(RaceBikes, TheHostMovesInAnotherWayBeforeAnotherRace)
+TEST_F(RaceBikes, TheHostMovesDifferentlyBeforeEachRace)
 {
     Camera camera;
     camera.target = Start().bikes[0].get();
@@ -168,7 +168,7 @@ TEST_F(RaceBikes, TheHostMovesInAnotherWayBeforeAnotherRace)
     ExecuteConfigLine("umbrella/always = false");
 }
 
-TEST_F(RaceBikes, ShadowsAreAsDarkWithSoftEdges)
+TEST_F(RaceBikes, SoftShadowsAreAsDarkAsHardOnes)
 {
     for (const char* line :
          {"track/shadow = 120", "lod/bike/shadow/quota/2 = 0", "lod/rider/shadow/quota/2 = 0"})
@@ -320,13 +320,13 @@ TEST_F(RaceBikes, InstrumentsAreReadOnAMirroredTrack)
     EXPECT_GT(digits[true][1], 2 * digits[true][0]);
 }
 
-TEST_F(RaceBikes, NamesStandWhileRidersRide)
+TEST_F(RaceBikes, NamesShowWhileRidersRide)
 {
     static int printed;
     PrintTextHook = [](const PrintedText&) { ++printed; };
     Race& race = Start();
     Film(*race.bikes[0], {0, 1, 5});
-    playerGameData[0].displayAINames.SetAllowed(true);
+    playerGameData[0].displayAINames.SetValidated(true);
     Camera camera;
     const auto countNames = [&]
     {
@@ -351,7 +351,7 @@ TEST_F(RaceBikes, NamesStandWhileRidersRide)
     EXPECT_EQ(countNames(), 1);
     race.End();
     EXPECT_EQ(countNames(), 0);
-    playerGameData[0].displayAINames.SetAllowed(false);
+    playerGameData[0].displayAINames.SetValidated(false);
     PrintTextHook = nullptr;
 }
 
@@ -373,7 +373,7 @@ TEST_F(RaceBikes, AReplayFindsTheRoadClean)
             const EffectSources& sources = GatherEffectSources();
             UpdateSkidMarks(sources);
             UpdateWaterTrails(sources);
-            race.Conclude();
+            race.FinishTick();
             if (i % 8 == 0)
                 CountOnRoad(bike.pose.position, trails); // whoever is seen has one
         }
@@ -386,7 +386,7 @@ TEST_F(RaceBikes, AReplayFindsTheRoadClean)
     EXPECT_GT(CountOnRoad(place, trails), 100);
 
     ASSERT_TRUE(race.replay.Watch(race));
-    race.replay.Obey(race);
+    race.replay.PrepareTick(race);
     ride(1);
     EXPECT_GT(Vec3Length(bike.pose.position - place), 30);
     EXPECT_EQ(CountOnRoad(place, DrawSkidMarks), 0);

@@ -45,7 +45,7 @@ protected:
             camera.position = bike.position - bike.heading * 5 + Vector3{0, 1.5f, 0};
         }
         UpdateRaceSounds(1);
-        return Hear(1, WhatIsHeard());
+        return Hear(1, GetSoundScene());
     }
     std::vector<float> Listen(int ticks)
     {
@@ -114,7 +114,7 @@ static double Strength(std::span<const float> heard, double hertz)
 // Every recording holds this many frames for a cycle of its engine (tools/sounds/EngineFiles.h).
 TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
 {
-    constexpr double framesOfCycle = 1500;
+    constexpr double framesPerCycle = 1500;
     BeginAlone();
     std::vector<float> last(4 * 735 * 2);
     int clear = 0, all = 0, highestGear = 0;
@@ -132,7 +132,7 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
             continue;
         const EngineSound& sound = LoadEngineSound(*GetBikeModel(bike.Bike()->data.bikeModelIndex));
         const double cycle = sound.parts[AccPart].pitch.Sample((revs[1] + revs[2]) / 2) *
-                             DataOf(sound.SampleOf(AccPart)).rate / framesOfCycle;
+                             DataOf(sound.SampleOf(AccPart)).rate / framesPerCycle;
         double on = 0, between = 0;
         for (int harmonic = 2; harmonic <= 12; ++harmonic)
         {
@@ -285,7 +285,7 @@ TEST_F(HeardRace, APauseFadesItOutAndLeavesIt)
         for (int step = 0; step < 30; ++step)
         {
             UpdateRaceSounds(1);
-            heard = Hear(1, WhatIsHeard());
+            heard = Hear(1, GetSoundScene());
         }
         return Peak(heard);
     };

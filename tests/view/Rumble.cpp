@@ -35,7 +35,7 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
             PlayerInputs[0].brake = brake;
             race->Advance();
             UpdateRumble();
-            race->Conclude();
+            race->FinishTick();
             EXPECT_EQ(unused.motors, std::pair(0, 0));
             hardest = {std::max(hardest.first, pad.motors.first),
                        std::max(hardest.second, pad.motors.second)};

@@ -151,7 +151,7 @@ static std::vector<PartWeight> WeightsOf(const std::vector<SculptedPart>& parts)
 {
     std::vector<PartWeight> weights;
     for (const SculptedPart& part : parts)
-        weights.push_back({part.care, part.box.minimum.x == 0 ? 2 : 1});
+        weights.push_back({part.formWeight, part.box.minimum.x == 0 ? 2 : 1});
     return weights;
 }
 
@@ -189,13 +189,13 @@ static BikeParts Take(BikeParts& parts, Wanted wanted)
 }
 
 /// What the game turns or lights up stays a part of its own on all levels.
-constexpr auto isAlone = [](const auto& part)
+constexpr auto isSeparatePart = [](const auto& part)
 {
     return part.group == FrontWheel || part.group == RearWheel || part.group == Headlight ||
            part.group == RearLight || part.finish == Finish::Glass;
 };
 
-static void AddAlone(LevelMesh& model, BikeParts parts, size_t triangles)
+static void AddSeparateParts(LevelMesh& model, BikeParts parts, size_t triangles)
 {
     for (SculptedPart& part : parts.sculpted)
         if (part.group == Headlight || part.group == RearLight)
@@ -215,7 +215,7 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
 {
     BikeParts parts = MakeBikeParts(bike);
     LevelMesh model(bike, MiddleLevel);
-    AddAlone(model, Take(parts, isAlone), 450);
+    AddSeparateParts(model, Take(parts, isSeparatePart), 450);
     for (const HosePart& part : parts.hoses)
         if (part.radius > 0.008f)
             model.AddHose(part);
@@ -224,9 +224,9 @@ static LevelMesh MakeMiddleLevel(const BikeFile& bike)
         int group;
         Wrapping wrapping;
     };
-    const float paintCare = bike.HasOutline("lamp") ? 1 : 2; // a number on the nose bends with it
+    const float paintWeight = bike.HasOutline("lamp") ? 1 : 2; // a number on the nose bends with it
     for (const auto& [group, wrapping] :
-         {Group{Body, {0.010f, 0.014f, 1000, paintCare}}, Group{Handlebars, {0.006f, 0.010f, 250}},
+         {Group{Body, {0.010f, 0.014f, 1000, paintWeight}}, Group{Handlebars, {0.006f, 0.010f, 250}},
           Group{Forks, {0.008f, 0.008f, 250}}, Group{Swingarm, {0.010f, 0.012f, 180}}})
     {
         const BikeParts moved = Take(parts, [group](const auto& part) { return part.group == group; });
@@ -243,11 +243,13 @@ static LevelMesh MakeFarLevel(const BikeFile& bike)
     for (SculptedPart& part : parts.sculpted)
         if (part.finish == Finish::Glass)
             part.finish = Finish::Plastic;
-    std::erase_if(
-        parts.turned, [](const TurnedPart& part)
-        { return isAlone(part) && part.finish != Finish::Tyre && part.finish != Finish::WheelColour; });
+    std::erase_if(parts.turned,
+                  [](const TurnedPart& part) {
+                      return isSeparatePart(part) && part.finish != Finish::Tyre &&
+                             part.finish != Finish::WheelColour;
+                  });
     LevelMesh model(bike, FarLevel);
-    AddAlone(model, Take(parts, isAlone), 50);
+    AddSeparateParts(model, Take(parts, isSeparatePart), 50);
     model.AddWrapped(WrapVisibly(parts, {0.030f, 0.025f, 320}), parts, Body);
     Shade(model, Daylight(CollectThings({}, model, parts)));
     return model;

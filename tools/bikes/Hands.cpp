@@ -86,7 +86,7 @@ void AddHands(BikeParts& parts, const BikeFile& bike)
         part.solid = [=](const Vector3& p) { return solid(toHand(p)); };
         part.box = box;
         part.cell = 0.0032f;
-        part.care = 3;
+        part.formWeight = 3;
         parts.Add(part);
     };
     add(Finish::Leather, [=](const Vector3& q)

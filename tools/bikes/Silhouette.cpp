@@ -149,7 +149,7 @@ Polygons WrapVisibly(const BikeParts& parts, const Wrapping& wrapping)
     std::vector<PartWeight> weights(parts.sculpted.size() + parts.turned.size());
     for (size_t i = 0; i < parts.sculpted.size(); ++i)
         if (parts.sculpted[i].finish == Finish::Livery)
-            weights[i].care = wrapping.paintCare;
+            weights[i].formWeight = wrapping.paintWeight;
     surface = Simplify(surface, weights, {4 * wrapping.triangles})[0];
     surface = Simplify(DropHidden(surface, Daylight(surface)), weights, {wrapping.triangles})[0];
     wrapper.TightenOutside(surface);

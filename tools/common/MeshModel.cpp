@@ -61,14 +61,14 @@ void MeshPiece::SmoothNormals(float crease)
 
     // A corner whose faces get different normals needs a vertex for each.
     std::vector<MeshVertex> smooth;
-    const float leastCosine = std::cos(crease);
+    const float minCosine = std::cos(crease);
     for (size_t i = 0; i < corners.size(); ++i)
     {
         MeshVertex vertex = vertices[corners[i]];
         const Vector3& own = faces[i / 3].unit;
         Vector3 sum;
         for (const size_t face : facesAt[{vertex.position.x, vertex.position.y, vertex.position.z}])
-            if (Dot(faces[face].unit, own) >= leastCosine)
+            if (Dot(faces[face].unit, own) >= minCosine)
                 sum += faces[face].front;
         vertex.normal = Vec3Normalise(sum);
         corners[i] = uint32_t(smooth.size());
@@ -259,10 +259,10 @@ Part& MeshWriter::PartOf(const MeshPiece& piece)
 
 size_t MeshWriter::BufferOf(const Part& part)
 {
-    constexpr size_t mostVertices = 0xFFFF;
+    constexpr size_t maxVertices = 0xFFFF;
     for (size_t i = 0; i < buffers.size(); ++i)
         if (buffers[i].partFlags == part.flags && buffers[i].stageBytes == part.stageBytes &&
-            buffers[i].known.size() + 3 <= mostVertices)
+            buffers[i].known.size() + 3 <= maxVertices)
             return i;
     buffers.push_back({part.flags, part.stageBytes, {part.flags, part.stageBytes}, {}, {}, {}, {}});
     return buffers.size() - 1;

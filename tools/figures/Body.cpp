@@ -4,7 +4,7 @@
 
 /// How far a limb's bend reaches to both sides of a joint.
 constexpr float bendLength = 0.035f;
-constexpr size_t mostLimbBones = 8;
+constexpr size_t maxLimbBones = 8;
 
 static Transform Invert(const Transform& t)
 {
@@ -122,7 +122,7 @@ Body::Solid Body::ReadSolid(const std::string& word, SourceLines& lines) const
     {
         while (!lines.AtEnd())
             solid.bones.push_back(bones.Find(lines.Word(), lines));
-        if (solid.bones.empty() || solid.bones.size() > mostLimbBones)
+        if (solid.bones.empty() || solid.bones.size() > maxLimbBones)
             lines.Fail("a limb has one to eight bones");
         return solid;
     }
@@ -213,8 +213,8 @@ Vector3 Body::Unbend(const Solid& limb, const Vector3& p, float* weights) const
 {
     const size_t count = limb.bones.size();
     const float way = limb.ends.back() > limb.ends[0] ? 1.0f : -1.0f;
-    Vector3 places[mostLimbBones];
-    float before[mostLimbBones]; // how far along it lies, seen from each bone
+    Vector3 places[maxLimbBones];
+    float before[maxLimbBones]; // how far along it lies, seen from each bone
     for (size_t i = 0; i < count; ++i)
     {
         places[i] = Vec3TransformByMatrix(p, unsewn[size_t(limb.bones[i])]);
@@ -261,7 +261,7 @@ float Body::DistanceTo(const Solid& solid, const Vector3& p) const
 {
     if (solid.kind == Solid::Limb)
     {
-        float weights[mostLimbBones];
+        float weights[maxLimbBones];
         Vector3 q = Unbend(solid, p, weights);
         const std::vector<Row>& rows = solid.rows;
         const float at = std::clamp(q[solid.axis], rows.front().at, rows.back().at);
@@ -305,7 +305,7 @@ float Body::DistanceTo(const Solid& solid, const Vector3& p) const
 }
 
 /// The smaller of two, the corner between them filled up.
-static float Melt(float a, float b, float softness)
+static float SmoothMin(float a, float b, float softness)
 {
     const float near = std::max(softness - std::fabs(a - b), 0.0f);
     return std::min(a, b) - near * near / (4 * std::max(softness, 1e-6f));
@@ -320,16 +320,16 @@ float Body::Distance(const Vector3& p) const
         const Solid& solid = solids[i];
         const float atLeast = Vec3Length(p - solid.middle) - solid.reach;
         if (solid.keep)
-            own = -Melt(-own, -DistanceTo(solid, p), solid.join);
+            own = -SmoothMin(-own, -DistanceTo(solid, p), solid.join);
         else if (solid.cut)
-            own = -Melt(-own, DistanceTo(solid, p), solid.join);
+            own = -SmoothMin(-own, DistanceTo(solid, p), solid.join);
         else if (atLeast > 0.15f)
             own = std::min(own, atLeast);
         else
-            own = Melt(own, DistanceTo(solid, p), solid.join);
+            own = SmoothMin(own, DistanceTo(solid, p), solid.join);
         if (i + 1 == solids.size() || solids[i + 1].layer != solid.layer)
         {
-            distance = Melt(distance, own, edgeOfLayer);
+            distance = SmoothMin(distance, own, edgeOfLayer);
             own = 1e9f;
         }
     }
@@ -366,7 +366,7 @@ BoneWeights Body::WeightsAt(const Vector3& p) const
         const float share = std::exp((nearest - distances[i]) / softness);
         if (share < 1e-4f)
             continue;
-        float along[mostLimbBones] = {1};
+        float along[maxLimbBones] = {1};
         if (solids[i].kind == Solid::Limb)
             Unbend(solids[i], p, along);
         for (size_t bone = 0; bone < solids[i].bones.size(); ++bone)

@@ -20,10 +20,10 @@ struct Key
 };
 
 /// The words after a clip's name.
-class Way
+class PosePath
 {
 public:
-    Way(const Poses& poses, SourceLines& lines) : poses(poses), lines(lines) {}
+    PosePath(const Poses& poses, SourceLines& lines) : poses(poses), lines(lines) {}
 
     void Read()
     {
@@ -187,7 +187,7 @@ std::vector<Clip> ReadClips(const Bones& bones, const Poses& poses, const std::f
         if (kind != "table" && kind != "clip")
             lines.Fail("unknown word \"" + kind + "\"");
         int count = clip.isTable ? int(lines.Number("the number of frames")) : 0;
-        Way way(poses, lines);
+        PosePath way(poses, lines);
         way.Read();
         if (clip.isTable)
             for (size_t i = 0; i < way.keys.size(); ++i)
@@ -269,13 +269,14 @@ void Channel::Write(ByteWriter& to, size_t frame)
     bool writes = literal;
     if (frame >= runEnd)
     {
-        constexpr size_t worthIt = 3;
+        constexpr size_t minRunLength = 3;
         const size_t equal = EqualFrom(frame);
-        literal = equal - frame < worthIt;
+        literal = equal - frame < minRunLength;
         if (literal)
         {
             runEnd = frame;
-            while (runEnd < values.size() && runEnd - frame < 128 && EqualFrom(runEnd) - runEnd < worthIt)
+            while (runEnd < values.size() && runEnd - frame < 128 &&
+                   EqualFrom(runEnd) - runEnd < minRunLength)
                 ++runEnd;
             to.U8(uint8_t(-int(runEnd - frame)));
         }

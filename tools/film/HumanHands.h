@@ -57,14 +57,15 @@ private:
     static float Turn(float from, float to) { return std::remainder(to - from, 2 * pi); }
 
     /// The bend of an arc that starts on a course and passes through a place `way` from here: 1 / metres, to the right.
-    static float Bow(float course, const Vector3& way)
+    static float ArcCurvature(float course, const Vector3& way)
     {
         const float aside = std::sin(std::clamp(Turn(course, Course(way)), -pi / 2, pi / 2));
         return 2 * aside / std::max(Vec3Length(way), 5.0f);
     }
 
     /// The arc to where the road is after `way` metres, or `passing` to the right of that. It stays on road and kerbs.
-    float FindBow(const RaceBike& bike, const Vector3& from, float course, float way, float passing) const
+    float FindArcCurvature(const RaceBike& bike, const Vector3& from, float course, float way,
+                           float passing) const
     {
         const Track& track = bike.race.track;
         constexpr float kerb = 1; // metres
@@ -77,11 +78,11 @@ private:
             const Vector3 middle = at.position - from, aside{-at.direction.z, 0, at.direction.x};
             if (isLost || std::fabs(Turn(course, Course(middle))) > pi / 3)
                 continue;
-            right = std::clamp(Bow(course, middle + aside * (at.rightEdge + kerb)), left, right);
-            left = std::clamp(Bow(course, middle + aside * (at.leftEdge - kerb)), left, right);
+            right = std::clamp(ArcCurvature(course, middle + aside * (at.rightEdge + kerb)), left, right);
+            left = std::clamp(ArcCurvature(course, middle + aside * (at.leftEdge - kerb)), left, right);
         }
         const Vector3 aside{-std::sin(course), 0, std::cos(course)};
-        return std::clamp(Bow(course, Way(track, point) + aside * passing - from), left, right);
+        return std::clamp(ArcCurvature(course, Way(track, point) + aside * passing - from), left, right);
     }
 
     /// The speed at which he can still brake for every bend in sight.
@@ -107,14 +108,14 @@ private:
     }
 
     /// Who is close ahead: how fast one can ride behind him, and how far aside one must go to get past.
-    struct Leader
+    struct RiderAhead
     {
-        float mostSpeed = 200;
+        float maxSpeed = 200;
         float passing = 0; ///< metres, to the right
     };
-    static Leader FindLeader(const RaceBike& bike, const Vector3& heading, float speed)
+    static RiderAhead FindRiderAhead(const RaceBike& bike, const Vector3& heading, float speed)
     {
-        Leader leader;
+        RiderAhead leader;
         for (const auto& other : bike.race.bikes)
         {
             const Vector3 way = other->pose.position - bike.pose.position;
@@ -123,8 +124,8 @@ private:
                 continue;
             leader.passing = aside > 0 ? -2 : 2;
             if (std::fabs(aside) < 0.8f)
-                leader.mostSpeed =
-                    std::min(leader.mostSpeed, Vec3Length(other->physics->body.linearVelocity) + ahead - 3);
+                leader.maxSpeed =
+                    std::min(leader.maxSpeed, Vec3Length(other->physics->body.linearVelocity) + ahead - 3);
         }
         return leader;
     }
@@ -145,11 +146,11 @@ private:
         const Vector3 from =
             bike.pose.position + Vector3{std::cos(halfway), 0, std::sin(halfway)} * (speed * answer);
         const Vector3 heading{std::cos(now), 0, std::sin(now)};
-        const Leader leader = FindLeader(bike, heading, speed);
+        const RiderAhead leader = FindRiderAhead(bike, heading, speed);
         const float way = std::max(speed, 10.0f) * (answer + sight);
         const float grip = 1.2f * body.handling.turnForceMax;
-        const float steer = speed * speed * FindBow(bike, from, then, way, leader.passing) / grip;
-        const float missing = std::min(SafeSpeed(bike, speed, grip), leader.mostSpeed) - speed;
+        const float steer = speed * speed * FindArcCurvature(bike, from, then, way, leader.passing) / grip;
+        const float missing = std::min(SafeSpeed(bike, speed, grip), leader.maxSpeed) - speed;
         const float tight = std::max(std::fabs(steer) - 0.8f, 0.0f);
         if (speed < 12)
             return {steer, 1, 0};

@@ -100,7 +100,7 @@ static void AddPlayers(int count)
     for (BikeGameData& entry : bikeGameData)
         if (player < count && entry.type == BikeType::AI)
         {
-            entry.type.SetAllowed(BikeType::Human);
+            entry.type.SetValidated(BikeType::Human);
             entry.playerNumber.SetClamped(player++);
         }
 }
@@ -494,8 +494,8 @@ int main(int count, char** words)
     try
     {
         std::string script;
-        char blockOfAStep[] = "sound/buffer_size=735";
-        std::vector<char*> settings{blockOfAStep};
+        char stepSizedBuffer[] = "sound/buffer_size=735";
+        std::vector<char*> settings{stepSizedBuffer};
         for (int i = 3; i < count; ++i)
             if (const std::string word = words[i]; word.find('=') != std::string::npos || word == "-host")
                 settings.push_back(words[i]);

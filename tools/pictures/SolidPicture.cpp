@@ -10,9 +10,9 @@
 #include <numeric>
 
 // All lengths are fractions of the drawing's height.
-constexpr double thickness = 0.07;  ///< of the first shape, from its middle
-constexpr double standsOut = 0.003; ///< each further shape; high sides would hide letters seen at an angle
-constexpr double edge = 0.03;       ///< radius of the rounded edges
+constexpr double thickness = 0.07;   ///< of the first shape, from its middle
+constexpr double protrusion = 0.003; ///< each further shape; high sides would hide letters seen at an angle
+constexpr double edge = 0.03;        ///< radius of the rounded edges
 constexpr int edgeSteps = 3;
 constexpr float sharpCorner = 0.7f; ///< radians between two faces that do not flow into each other
 
@@ -291,7 +291,7 @@ std::vector<std::byte> MakeSolid(const std::vector<Drawing::Shape>& shapes, floa
     const SolidMaker maker(bounds, width);
     for (size_t i = 0; i < shapes.size(); ++i)
         for (const Region& region : FindRegions(shapes[i].outline))
-            maker.Add(faces, walls, region, thickness + standsOut * double(i),
+            maker.Add(faces, walls, region, thickness + protrusion * double(i),
                       (float(i) + 0.5f) / float(columns));
     walls.SmoothNormals(sharpCorner);
     return MakeMeshFile(model);

@@ -166,8 +166,8 @@ static void Perform(const Player& player, const std::vector<Note>& notes, const 
 }
 
 /// Cuts what is high, as the sections' sweeps say.
-static void SweepThrough(Sides& sides, const Player& player, const std::vector<Passage>& passages,
-                         float sixteenth)
+static void ApplySweeps(Sides& sides, const Player& player, const std::vector<Passage>& passages,
+                        float sixteenth)
 {
     constexpr float open = 20000;
     const auto sweepIn = [&](const Passage& passage)
@@ -204,7 +204,7 @@ static void SweepThrough(Sides& sides, const Player& player, const std::vector<P
 }
 
 /// How far others make way at each moment, from 0 to 1.
-static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
+static Wave KickDucking(const std::vector<Note>& kicks, size_t frames)
 {
     Wave one(size_t(0.35f * rate)), shadow(frames);
     for (size_t i = 0; i < one.size(); ++i)
@@ -221,7 +221,7 @@ static Wave KickShadow(const std::vector<Note>& kicks, size_t frames)
 /// The game plays a piece again and again: what still sounds at its end is heard at its beginning. `step` gets each
 /// frame, and before them the last few seconds, unheard, to fill rooms and echoes.
 template <class Step>
-static void GoAround(size_t frames, Step&& step)
+static void StepThroughLoop(size_t frames, Step&& step)
 {
     constexpr size_t lead = size_t(4 * rate);
     for (size_t k = 0; k < lead + frames; ++k)
@@ -236,17 +236,17 @@ static void AddEcho(const Sides& sent, Sides& mix, float sixteenth)
     Filter low, high;
     low.Tune(3200, 0.7f, rate);
     high.Tune(350, 0.7f, rate);
-    GoAround(mix[0].size(),
-             [&](size_t i, bool isHeard)
-             {
-                 const float a = left.At(frames - 1), b = right.At(frames - 1);
-                 low.Step(0.5f * (sent[0][i] + sent[1][i]) + 0.55f * b);
-                 high.Step(low.low);
-                 left.Put(high.high);
-                 right.Put(a);
-                 mix[0][i] += isHeard ? a + 0.2f * b : 0;
-                 mix[1][i] += isHeard ? b + 0.2f * a : 0;
-             });
+    StepThroughLoop(mix[0].size(),
+                    [&](size_t i, bool isHeard)
+                    {
+                        const float a = left.At(frames - 1), b = right.At(frames - 1);
+                        low.Step(0.5f * (sent[0][i] + sent[1][i]) + 0.55f * b);
+                        high.Step(low.low);
+                        left.Put(high.high);
+                        right.Put(a);
+                        mix[0][i] += isHeard ? a + 0.2f * b : 0;
+                        mix[1][i] += isHeard ? b + 0.2f * a : 0;
+                    });
 }
 
 static void AddRoom(const Sides& sent, Sides& mix, float seconds)
@@ -257,13 +257,13 @@ static void AddRoom(const Sides& sent, Sides& mix, float seconds)
         Room room(seconds, rate, 11 + side);
         Filter rumble;
         rumble.Tune(220, 0.7f, rate);
-        GoAround(frames,
-                 [&](size_t i, bool isHeard)
-                 {
-                     rumble.Step(0.75f * sent[side][i] + 0.25f * sent[1 - side][i]);
-                     const float answer = room.Step(rumble.high);
-                     mix[side][(i + way) % frames] += isHeard ? answer : 0;
-                 });
+        StepThroughLoop(frames,
+                        [&](size_t i, bool isHeard)
+                        {
+                            rumble.Step(0.75f * sent[side][i] + 0.25f * sent[1 - side][i]);
+                            const float answer = room.Step(rumble.high);
+                            mix[side][(i + way) % frames] += isHeard ? answer : 0;
+                        });
     }
 }
 
@@ -319,7 +319,7 @@ static Sides Mix(const Score& score, const SoundBook& book)
     Wave shadow(frames);
     for (size_t i = 0; i < notes.size(); ++i)
         if (score.players[i].name == "kick")
-            shadow = KickShadow(notes[i], frames);
+            shadow = KickDucking(notes[i], frames);
 
     Sides mix{Wave(frames), Wave(frames)}, toRoom = mix, toEcho = mix;
     std::array<Sides, 8> parts; // of that many players at a time: each takes 20 MB a minute
@@ -333,7 +333,7 @@ static Sides Mix(const Score& score, const SoundBook& book)
                    for (Wave& wave : parts[i])
                        wave.assign(frames, 0.0f);
                    Perform(player, notes[first + i], book, parts[i]);
-                   SweepThrough(parts[i], player, passages, sixteenth);
+                   ApplySweeps(parts[i], player, passages, sixteenth);
                    PlaceInMix(parts[i], player, shadow);
                });
         for (size_t i = 0; i < count; ++i)
@@ -357,14 +357,14 @@ static void Colour(Wave& wave)
     ground.Tune(28, 0.7f, rate);
     air.Tune(1500, 0.5f, rate);
     top.Tune(8000, rate);
-    GoAround(wave.size(),
-             [&](size_t i, bool isHeard)
-             {
-                 ground.Step(wave[i]);
-                 air.Step(ground.high);
-                 const float coloured = top.Step(ground.high + air.high);
-                 wave[i] = isHeard ? coloured : wave[i];
-             });
+    StepThroughLoop(wave.size(),
+                    [&](size_t i, bool isHeard)
+                    {
+                        ground.Step(wave[i]);
+                        air.Step(ground.high);
+                        const float coloured = top.Step(ground.high + air.high);
+                        wave[i] = isHeard ? coloured : wave[i];
+                    });
 }
 
 std::array<Wave, 2> PlayScore(const Score& score, const SoundBook& book)

@@ -84,7 +84,7 @@ void LandMesh::AddFields()
 /// break one of its edges.
 bool LandMesh::IsWanted(const Vector3& place, double size) const
 {
-    constexpr double leastGap = 4.5, seaward = 160;
+    constexpr double minGap = 4.5, seaward = 160;
     const Course::Nearest road = land.course.Find(place);
     const Margin margin = land.roadside.At(road.along, road.right < 0 ? Side::Left : Side::Right);
     const double beyond = road.distance - land.course.At(road.along).width / 2 - margin.border;
@@ -92,7 +92,7 @@ bool LandMesh::IsWanted(const Vector3& place, double size) const
     // Hills far away need a round outline.
     const double hilly = land.circuit.city || land.NaturalHeight(place) < 14 ? 1e9 : 60;
     const double wanted = std::min({7 + 0.22 * beyond, 9 + 0.5 * std::fabs(inland - 15), hilly});
-    return beyond > leastGap && inland > -seaward && (size == coarsest || size >= wanted);
+    return beyond > minGap && inland > -seaward && (size == coarsest || size >= wanted);
 }
 
 bool LandMesh::IsBorder(int a, int b) const

@@ -168,24 +168,24 @@ void Scenery::BuildHouses(const Thing& thing)
                 continue;
             const Frame frame =
                 spot.Turned(0.5f * pi * float(seed & 1) + 0.3f * (Chance(seed, 4, 560) - 0.5f));
-            const float long_ = 4.5f + 2.5f * Chance(seed, 5, 560), wide = 3.4f,
+            const float halfLength = 4.5f + 2.5f * Chance(seed, 5, 560), wide = 3.4f,
                         eaves = Chance(seed, 6, 560) < 0.3f ? 5.4f : 2.9f, ridge = eaves + 2.7f;
             const Tint wall = Mix(Hex(0xF6F3EA), Hex(0xEDE0C6), Chance(seed, 7, 560)),
                        roof = Chance(seed, 8, 560) < 0.7f ? Hex(0x5B6572) : Hex(0xB7623F);
             const Tint shutter = Chance(seed, 9, 560) < 0.6f ? Hex(0x3F7FB5) : Hex(0x4C8A6A);
             Shape& house = scene.Add("plain");
-            AddBox(house, frame, {-long_, -1, -wide}, {long_, eaves, wide}, wall, 0, 5);
+            AddBox(house, frame, {-halfLength, -1, -wide}, {halfLength, eaves, wide}, wall, 0, 5);
             const auto at = [&](float x, float y, float z) { return frame.Place({x, y, z}); };
-            AddFace(house, at(long_ + 0.3f, ridge, 0), at(-long_ - 0.3f, ridge, 0),
-                    at(-long_ - 0.3f, eaves - 0.2f, wide + 0.35f),
-                    at(long_ + 0.3f, eaves - 0.2f, wide + 0.35f), roof);
-            AddFace(house, at(-long_ - 0.3f, ridge, 0), at(long_ + 0.3f, ridge, 0),
-                    at(long_ + 0.3f, eaves - 0.2f, -wide - 0.35f),
-                    at(-long_ - 0.3f, eaves - 0.2f, -wide - 0.35f), roof);
-            for (const float x : {-long_, long_})
+            AddFace(house, at(halfLength + 0.3f, ridge, 0), at(-halfLength - 0.3f, ridge, 0),
+                    at(-halfLength - 0.3f, eaves - 0.2f, wide + 0.35f),
+                    at(halfLength + 0.3f, eaves - 0.2f, wide + 0.35f), roof);
+            AddFace(house, at(-halfLength - 0.3f, ridge, 0), at(halfLength + 0.3f, ridge, 0),
+                    at(halfLength + 0.3f, eaves - 0.2f, -wide - 0.35f),
+                    at(-halfLength - 0.3f, eaves - 0.2f, -wide - 0.35f), roof);
+            for (const float x : {-halfLength, halfLength})
             {
                 SceneVertex a{.place = at(x, eaves, -wide),
-                              .normal = frame.Way({x, 0, 0}) * (1 / long_),
+                              .normal = frame.Way({x, 0, 0}) * (1 / halfLength),
                               .texture = {},
                               .light = {},
                               .tint = wall},
@@ -194,11 +194,11 @@ void Scenery::BuildHouses(const Thing& thing)
                 c.place = at(x, ridge - 0.1f, 0);
                 house.Triangle(house.Add(a), house.Add(b), house.Add(c));
             }
-            AddBox(house, frame, {long_ * 0.5f - 0.4f, eaves + 1, -0.5f},
-                   {long_ * 0.5f + 0.4f, ridge + 0.9f, 0.5f}, wall);
+            AddBox(house, frame, {halfLength * 0.5f - 0.4f, eaves + 1, -0.5f},
+                   {halfLength * 0.5f + 0.4f, ridge + 0.9f, 0.5f}, wall);
             Shape& details = scene.Add("plain", Layer::Opaque, Near | Middle);
             for (const float z : {-wide, wide})
-                for (const float x : {-long_ * 0.55f, 0.0f, long_ * 0.55f})
+                for (const float x : {-halfLength * 0.55f, 0.0f, halfLength * 0.55f})
                     AddBox(details, frame, {x - 0.5f, 1, z - 0.05f}, {x + 0.5f, 2.2f, z + 0.05f}, shutter);
             built.push_back({frame.origin, 7});
         }

@@ -53,7 +53,7 @@ constexpr Look looks[] = {
     {Pose::OnHips, Head::SunHat, 0x57A5D8, 0xEDE6D4, 0xF2EFE6, 0xF2E6C4},
     {Pose::Stands, Head::Cap, 0x4D8A6B, 0x6A5F4E, 0xF2EFE6, 0x4D8A6B},
 };
-constexpr int wide = 128, high = 256, inRow = 8;
+constexpr int wide = 128, high = 256, perRow = 8;
 
 /// Light comes from the upper left, as on all pictures.
 class Painter
@@ -169,17 +169,17 @@ void DrawFigure(Picture& picture, int number, float x, float foot, float size, f
 
 Picture MakeFigures()
 {
-    Picture picture(inRow * wide, 2 * high, {Hex(0x6A6660), 0});
+    Picture picture(perRow * wide, 2 * high, {Hex(0x6A6660), 0});
     for (int i = 0; i < int(std::size(looks)); ++i)
-        DrawFigure(picture, i, (float(i % inRow) + 0.5f) * wide, float((i / inRow + 1) * high) - 3);
+        DrawFigure(picture, i, (float(i % perRow) + 0.5f) * wide, float((i / perRow + 1) * high) - 3);
     return picture;
 }
 
 void Scenery::AddPerson(const Vector3& foot, int figure, uint8_t levels)
 {
     const auto chance = [&](int k) { return Chance(int(foot.x * 7), int(foot.z * 7), k); };
-    const float v = float(figure / inRow) / 2, size = 1.85f + 0.16f * (chance(140) - 0.5f);
-    float left = float(figure % inRow) / inRow + 0.002f, right = left + 0.121f;
+    const float v = float(figure / perRow) / 2, size = 1.85f + 0.16f * (chance(140) - 0.5f);
+    float left = float(figure % perRow) / perRow + 0.002f, right = left + 0.121f;
     if (chance(144) < 0.5f) // turned the other way, he is somebody else
         std::swap(left, right);
     // By night people stand in front of bright windows.

@@ -168,7 +168,7 @@ void Scenery::BuildPits(const Thing& thing)
     for (const double way : {-1.0, 1.0})
     {
         const double end = way < 0 ? From(thing) : To(thing), inside = end - 15 * way,
-                     outside = end + 0.8 * Roadside::pitWay * way;
+                     outside = end + 0.8 * Roadside::pitEntryLength * way;
         const auto away = [&](double along)
         { return Roadside::pitWall * (1 - SmoothStep(end * way, outside * way, along * way)); };
         const std::vector<Frame> line =

@@ -9,7 +9,7 @@ static constexpr int size = 1024;
 
 /// Its last row continues in its first one.
 template <class Value>
-static float Endless(float v, Value value)
+static float Seamless(float v, Value value)
 {
     const float last = float(SmoothStep(0.85, 1, v));
     return value(v) * (1 - last) + (last > 0 ? value(v - 1) * last : 0);
@@ -54,25 +54,24 @@ Picture MakeWear()
         [](float u, float v)
         {
             const float right = (u - 0.5f) * wearWidth;
-            const float level =
-                Endless(v,
-                        [right](float v)
-                        {
-                            const float ahead = v * wearLength;
-                            // Where the tar has gone, stones are light; pavers and tyres draw everything out.
-                            const float bare =
-                                float(SmoothStep(0.0, 0.5, Fractal(right / 2.2, ahead / 7, 4, 135)));
-                            return 0.5f + 0.075f * Fractal(right * 1.9, ahead / 9, 4, 136) +
-                                   0.06f * Fractal(right * 1.4, ahead * 1.1, 4, 137) + 0.045f * (bare - 0.3f);
-                        });
+            const float level = Seamless(
+                v,
+                [right](float v)
+                {
+                    const float ahead = v * wearLength;
+                    // Where the tar has gone, stones are light; pavers and tyres draw everything out.
+                    const float bare = float(SmoothStep(0.0, 0.5, Fractal(right / 2.2, ahead / 7, 4, 135)));
+                    return 0.5f + 0.075f * Fractal(right * 1.9, ahead / 9, 4, 136) +
+                           0.06f * Fractal(right * 1.4, ahead * 1.1, 4, 137) + 0.045f * (bare - 0.3f);
+                });
             // Between two lanes the joint was sealed, here more and there less.
             const float sway =
-                0.03f * Endless(v, [](float v) { return Noise(v * wearLength / 2.5, 0.5, 138); });
+                0.03f * Seamless(v, [](float v) { return Noise(v * wearLength / 2.5, 0.5, 138); });
             const float lane = (right - firstLane + sway) / laneWidth,
                         toSeam = std::fabs(lane - std::round(lane)) * laneWidth;
             const float sealed =
-                0.55f + 0.6f * Endless(v, [lane](float v)
-                                       { return Noise(v * wearLength / 6, std::round(lane) * 7.3, 139); });
+                0.55f + 0.6f * Seamless(v, [lane](float v)
+                                        { return Noise(v * wearLength / 6, std::round(lane) * 7.3, 139); });
             const float seam = std::clamp(sealed, 0.0f, 1.0f) * float(1 - SmoothStep(0.018, 0.045, toSeam));
             return Pixel{Tint{} * (level * (1 - 0.45f * seam))};
         });

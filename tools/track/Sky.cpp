@@ -32,7 +32,7 @@ struct Air
 };
 }
 
-static float WayOut(const Vector3& from, const Vector3& way)
+static float DistanceToSpace(const Vector3& from, const Vector3& way)
 {
     const float b = Dot(from, way), c = Dot(from, from) - Air::top * Air::top;
     return -b + std::sqrt(std::max(b * b - c, 0.0f));
@@ -58,7 +58,7 @@ static Tint AirLight(const Vector3& way, const Vector3& sun)
 {
     constexpr int steps = 24;
     const Vector3 eye{0, Air::earth + 0.02f, 0};
-    const float length = WayOut(eye, way), cosine = Dot(way, sun), g = 0.78f;
+    const float length = DistanceToSpace(eye, way), cosine = Dot(way, sun), g = 0.78f;
     const float bluePart = 3 / (16 * pi) * (1 + cosine * cosine);
     const float hazePart = 3 / (8 * pi) * (1 - g * g) * (1 + cosine * cosine) /
                            ((2 + g * g) * std::pow(1 + g * g - 2 * g * cosine, 1.5f));
@@ -70,7 +70,7 @@ static Tint AirLight(const Vector3& way, const Vector3& sun)
         const Vector3 at = eye + way * (before + step / 2);
         before = to;
         const float height = std::max(Vec3Length(at) - Air::earth, 0.0f);
-        const Tint arrives = Lost(at, sun, WayOut(at, sun)) * Lost(eye, way, Vec3Length(at - eye));
+        const Tint arrives = Lost(at, sun, DistanceToSpace(at, sun)) * Lost(eye, way, Vec3Length(at - eye));
         const Tint air = Air::blue * std::exp(-height / 8);
         const float haze = Air::haze * std::exp(-height / 1.3f);
         // The second time that light is scattered it comes from everywhere.
@@ -235,7 +235,7 @@ static Tint Develop(const Tint& light)
                1.16f); // a little more colour than the eye sees
 }
 
-static Vector3 WayTo(float u, float v)
+static Vector3 SkyDirection(float u, float v)
 {
     const float elevation = SkyElevation(v), heading = u * 2 * pi;
     return {-std::sin(heading) * std::cos(elevation), std::sin(elevation),
@@ -252,7 +252,7 @@ static SkyPictures MakeNightSky(const Vector3& moon)
         picture.Fill(
             [&](float u, float v)
             {
-                const Vector3 way = WayTo(u, v);
+                const Vector3 way = SkyDirection(u, v);
                 const float up = std::max(way.y, 0.0f), far = 2.2f / (up + 0.12f),
                             town = std::exp(-up * 5.5f);
                 const float folds = 0.5f + Fractal(way.x * far / 2.6, way.z * far / 1.6, 5, 380);
@@ -303,12 +303,12 @@ FairSky::FairSky(const Vector3& sun)
     : sun(sun), air((across + 1) * (down + 1)), clouds(size_t(width) * height)
 {
     const Vector3 eye{0, Air::earth + 0.02f, 0};
-    sunlight = Lost(eye, sun, WayOut(eye, sun)) * 3.4f;
+    sunlight = Lost(eye, sun, DistanceToSpace(eye, sun)) * 3.4f;
     blue = AirLight(Vec3Normalise({-sun.x, 1.2f, -sun.z}), sun);
     ForAll(int(air.size()),
            [&](int i)
            {
-               Vector3 way = WayTo(float(i % (across + 1)) / across, float(i / (across + 1)) / down);
+               Vector3 way = SkyDirection(float(i % (across + 1)) / across, float(i / (across + 1)) / down);
                way.y = std::max(way.y, 0.004f);
                air[i] = AirLight(Vec3Normalise(way), sun);
            });
@@ -319,8 +319,8 @@ FairSky::FairSky(const Vector3& sun)
            {
                for (int x = 0; x < width; ++x)
                    clouds[size_t(y) * width + x] =
-                       March(drift, WayTo((float(x) + 0.5f) / width, (float(y) + 0.5f) / height), sun, 0.27f,
-                             sunlight, skylight, Chance(x, y, 340));
+                       March(drift, SkyDirection((float(x) + 0.5f) / width, (float(y) + 0.5f) / height), sun,
+                             0.27f, sunlight, skylight, Chance(x, y, 340));
            });
 }
 
@@ -374,7 +374,7 @@ Picture FairSky::Draw() const
                {
                    const float u = (float(x) + 0.5f) / width, v = (float(y) + 0.5f) / height;
                    const CloudLight cloud = CloudAt(x, y);
-                   picture.At(x, y) = {Develop(Behind(WayTo(u, v), u, v) * cloud.clear + cloud.light)};
+                   picture.At(x, y) = {Develop(Behind(SkyDirection(u, v), u, v) * cloud.clear + cloud.light)};
                }
            });
     return picture;
@@ -387,7 +387,7 @@ static Picture DrawOvercast(const Vector3& sun)
     picture.Fill(
         [&](float u, float v)
         {
-            const Vector3 way = WayTo(u, v);
+            const Vector3 way = SkyDirection(u, v);
             const float far = 2.2f / (std::max(way.y, 0.0f) + 0.11f), x = way.x * far, z = way.z * far,
                         bend = Fractal(x / 7, z / 7, 2, 370);
             const float folds = Fractal(x / 2.9 + bend, z / 1.6 - bend, 5, 350),

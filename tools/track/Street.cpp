@@ -77,8 +77,8 @@ void Scenery::BuildArrows()
             for (const float z : {-1.15f, -0.15f, 0.85f})
                 for (const float up : {-1.0f, 1.0f})
                 {
-                    const auto inside = [&](float along_, float y) {
-                        return frame.Place({-0.12f, y, along_});
+                    const auto inside = [&](float offset, float y) {
+                        return frame.Place({-0.12f, y, offset});
                     };
                     AddFace(panel, inside(z - 0.45f, 1.555f + 0.46f * up),
                             inside(z - 0.05f, 1.555f + 0.46f * up), inside(z + 0.45f, 1.555f),

@@ -65,8 +65,8 @@ float GPBike::HitScale(const cBody* other, ObjectType otherType, const Vector3& 
 /// Sets the bike trembling, to a side and by an amount that look like chance.
 void GPBike::Shake(float strength)
 {
-    const bool left = jitter != 0 ? jitter > 0 : ChanceBits(strength, 1) == 0;
-    const float amount = float(ChanceBits(position.x, 3) + 1) * 0.25f * bikeTweaks.jitter.amount * strength;
+    const bool left = jitter != 0 ? jitter > 0 : RandomBits(strength, 1) == 0;
+    const float amount = float(RandomBits(position.x, 3) + 1) * 0.25f * bikeTweaks.jitter.amount * strength;
     jitter = Limit(jitter + (left ? amount : -amount) * 0.14916097f, bikeTweaks.jitter.max);
 }
 

@@ -15,7 +15,7 @@ void GPBike::ClearControls()
 }
 
 /// How much of a tap of the throttle is forgotten each tick. At a sensitivity of 0 none outlasts its own tick.
-static float DoubleTapReturn(const BikeHandling& handling, int sensitivity)
+static float DoubleTapDecay(const BikeHandling& handling, int sensitivity)
 {
     const float rate = handling.doubleTapRate;
     return sensitivity > 0 ? rate / (6 * float(sensitivity)) * handling.doubleTapReturn * 50 : 2 * rate;
@@ -71,7 +71,7 @@ void GPBike::UpdateControls(float dt)
         const float rise = std::max(throttleTarget, 0.5f) - std::max(lastThrottleTarget, 0.5f);
         doubleTap = std::min(doubleTap + rise * 2 * to.doubleTapRate, 2 * to.doubleTapRate);
     }
-    doubleTap = std::max(doubleTap - DoubleTapReturn(to, owner.entry.powerslideSensitivity), 0.0f);
+    doubleTap = std::max(doubleTap - DoubleTapDecay(to, owner.entry.powerslideSensitivity), 0.0f);
 }
 
 /// An engine that is too hot for a human rider drops out now and then.
@@ -87,8 +87,8 @@ void GPBike::Misfire()
         {
             const int step = int(std::min((heat - 0.5f) * 8, 4.0f));
             const uint32_t mask = (32u >> step) - 1;
-            if (ChanceBits(position.x, mask) == 0)
-                misfireCounter = int(ChanceBits(position.z, 3) + 1) * 5;
+            if (RandomBits(position.x, mask) == 0)
+                misfireCounter = int(RandomBits(position.z, 3) + 1) * 5;
         }
     }
     if (misfireCounter != 0)
@@ -102,29 +102,29 @@ void GPBike::ShareBrakes(bool reverse)
 
     // How much of the braking is up to the rider; the machine keeps the rest below the limit.
     const int tyres = int(2 * entry.tyresFront + entry.tyresRear);
-    float mastery = tyres >= 1   ? handlingTweaks.lockHard
-                    : tyres == 0 ? handlingTweaks.lockMed
-                                 : handlingTweaks.lockSoft;
-    mastery = std::min(std::max(mastery, 5 * entry.handling), 1.0f);
+    float riderControl = tyres >= 1   ? handlingTweaks.lockHard
+                         : tyres == 0 ? handlingTweaks.lockMed
+                                      : handlingTweaks.lockSoft;
+    riderControl = std::min(std::max(riderControl, 5 * entry.handling), 1.0f);
     if (entry.IsComputer() || owner.finished)
-        mastery = 0;
+        riderControl = 0;
 
     const auto& combined = bikeTweaks.combinedLock;
     const float excess = brakeTarget - combined.level - combined.grace;
-    combinedLock = excess > 0 ? Ratio(excess, 1 - combined.level - combined.grace) * mastery : 0;
+    combinedLock = excess > 0 ? Ratio(excess, 1 - combined.level - combined.grace) * riderControl : 0;
     brakeTarget = std::min(Ratio(brakeTarget, combined.level, brakeTarget), 1.0f);
 
     const float speed = std::fabs(ForwardSpeed() * mphPerMetre);
-    const float frontHolds = handling.frontLockCurve.Evaluate(speed);
-    const float backHolds = handling.backLockCurve.Evaluate(speed);
-    frontBrakeTarget *= 1 - (1 - frontHolds) * std::max(0.0f, 1 - mastery);
+    const float frontLimit = handling.frontLockCurve.Evaluate(speed);
+    const float backLimit = handling.backLockCurve.Evaluate(speed);
+    frontBrakeTarget *= 1 - (1 - frontLimit) * std::max(0.0f, 1 - riderControl);
     backBrakeTarget *=
-        1 - (1 - backHolds) * std::max(0.0f, (1 - handlingTweaks.noSimBrakeEffect) * (1 - mastery));
+        1 - (1 - backLimit) * std::max(0.0f, (1 - handlingTweaks.noSimBrakeEffect) * (1 - riderControl));
 
     if (brakeTarget != 0 && !reverse)
     {
         frontBrakeTarget =
-            std::max(frontBrakeTarget, handling.frontBrakeAutoAmount * frontHolds * brakeTarget);
-        backBrakeTarget = std::max(backBrakeTarget, handling.backBrakeAutoAmount * backHolds * brakeTarget);
+            std::max(frontBrakeTarget, handling.frontBrakeAutoAmount * frontLimit * brakeTarget);
+        backBrakeTarget = std::max(backBrakeTarget, handling.backBrakeAutoAmount * backLimit * brakeTarget);
     }
 }

@@ -44,7 +44,7 @@ void BikeDynamics::Run()
     FilterAcceleration();
     if (bike.crashed)
     {
-        LetWheelsRunOut();
+        LetWheelsSpinDown();
         return;
     }
 
@@ -84,7 +84,7 @@ void BikeDynamics::FilterAcceleration()
     bike.actualAcc = Limit(Ratio(a, a > 0 ? handling.actualAccRange : handling.actualDecRange), 1);
 }
 
-void BikeDynamics::LetWheelsRunOut()
+void BikeDynamics::LetWheelsSpinDown()
 {
     frontWheel.locked = rearWheel.locked = rearWheel.spinning = false;
     frontWheel.lock = rearWheel.lock = rearWheel.spin = 0;

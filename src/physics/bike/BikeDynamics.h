@@ -24,7 +24,7 @@ public:
 
 private:
     void FilterAcceleration();
-    void LetWheelsRunOut();
+    void LetWheelsSpinDown();
 
     // BikeLean.cpp
     void ChooseLean();

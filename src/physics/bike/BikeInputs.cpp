@@ -148,7 +148,7 @@ void UpdateBikeInputs(BikePhysics& bike)
 
     if (bikeModel.setUpBike && owner.index == 0)
     {
-        bikeModel.setUpBike.SetAllowed(false);
+        bikeModel.setUpBike.SetValidated(false);
         ApplyRiderAttributes(owner);
         SetUpBikePhysics(body);
     }

@@ -59,13 +59,13 @@ inline float Lerp(float a, float b, float t)
 }
 
 /// The lowest bits of a number's pattern: chance that a replay repeats.
-inline uint32_t ChanceBits(float x, uint32_t mask)
+inline uint32_t RandomBits(float x, uint32_t mask)
 {
     return std::bit_cast<uint32_t>(x) & mask;
 }
 
 /// A turn about a unit axis by less than half a turn, in radians.
-inline Matrix3 TurnAbout(const Vector3& axis, float angle)
+inline Matrix3 RotationAbout(const Vector3& axis, float angle)
 {
     const float sine = SineOfHalfTurns(Limit(angle * 0.159154943f, 0.5f));
     const Vector3 v = axis * sine;

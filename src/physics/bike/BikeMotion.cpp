@@ -114,7 +114,7 @@ void GPBike::UpdateSkidTime(float h)
         return;
     }
     const float v = ForwardSpeed();
-    const float chance = float(ChanceBits(v, 255)) / 256;
+    const float chance = float(RandomBits(v, 255)) / 256;
     const float weight = 1 - chance * v * 0.04474829f;
     wheelSkidTime += std::max(std::min(weight, 1.0f), 0.5f * groundFriction) * h;
 }

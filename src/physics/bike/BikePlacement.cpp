@@ -155,8 +155,8 @@ static void CatchUp(BikePhysics& bike)
     if (bike.owner.entry.IsRemote() && distance <= elsewhere)
     {
         // Another machine keeps correcting it: more than this at once would look like a leap.
-        constexpr float mostStep = 0.2f, mostShare = 0.167f; // metres; large gaps close faster
-        step = std::min(share, std::max(mostStep / distance, mostShare));
+        constexpr float maxStep = 0.2f, maxShare = 0.167f; // metres; large gaps close faster
+        step = std::min(share, std::max(maxStep / distance, maxShare));
     }
     pose.position = expected + missing * step;
 
@@ -209,7 +209,7 @@ static void Pitch(BikePhysics& bike)
         const float target = push * (1 - 0.5f * stiffness) * bikeTweaks.pose.pitch;
         bike.pitch = Lerp(target, bike.pitch, bikeTweaks.pose.pitchDamping);
         // The speedometer sees this turn, and speed limiters read the speedometer: replays must repeat it.
-        const Matrix3 turn = TurnAbout(body.rotation.row[0], bike.pitch);
+        const Matrix3 turn = RotationAbout(body.rotation.row[0], bike.pitch);
         pose.heading = pose.heading * turn;
         pose.up = pose.up * turn;
     }

@@ -260,7 +260,7 @@ void BikeDynamics::ShareRearGrip()
     rearWheel.spinning = rearWheel.spin > 0;
     if (rearWheel.spinning)
     {
-        const float chance = float(ChanceBits(use, 7)) - 3.5f;
+        const float chance = float(RandomBits(use, 7)) - 3.5f;
         rear.side -= 2 * (rearWheel.lock + rearWheel.spin) * chance;
     }
 }

@@ -26,7 +26,7 @@ void GPBike::Teleport(const Vector3& position, const Matrix3& rotation)
     groundFrame = rotation;
     groundVelocity = groundAngularVelocity = {};
     crashed = false;
-    crashKind = CrashKind::Told;
+    crashKind = CrashKind::Reported;
     slideTimer = wheelSkidTime = distanceTravelled = 0;
     powersliding = false;
     fallDirection = misfireCounter = 0;
@@ -138,8 +138,8 @@ static bool IsFinite(const GPBikeState& state)
 
 bool GPBike::LoadState(const GPBikeState& s)
 {
-    const bool knownKind = s.crashKind >= CrashKind::Told && s.crashKind <= CrashKind::Lean;
-    if (!IsFinite(s) || !knownKind || !IsSound(s.wheels[0].wheel) || !IsSound(s.wheels[1].wheel) ||
+    const bool knownKind = s.crashKind >= CrashKind::Reported && s.crashKind <= CrashKind::Lean;
+    if (!IsFinite(s) || !knownKind || !IsSane(s.wheels[0].wheel) || !IsSane(s.wheels[1].wheel) ||
         !cVehicle::LoadState(s.vehicle))
         return false;
     for (int i = 0; i < 2; ++i)

@@ -19,7 +19,7 @@ class BikeOwner;
 /// Why a bike has thrown its rider. Replays and the rider's animation use the numbers.
 enum class CrashKind : int32_t
 {
-    Told = 0, ///< by the machine that rides the bike
+    Reported = 0, ///< by the machine that rides the bike
     Hit = 1,
     Slide = 2, ///< sideways, spinning, falling over or rolling backwards
     Roll = 3,
@@ -43,7 +43,7 @@ struct GPBikeState
     Matrix3 groundFrame;
     Vector3 groundVelocity, groundAngularVelocity;
     int32_t crashed = 0;
-    CrashKind crashKind = CrashKind::Told;
+    CrashKind crashKind = CrashKind::Reported;
     float slideTimer = 0, wheelSkidTime = 0, distanceTravelled = 0;
     float frontBrake = 0, frontBrakeTarget = 0, backBrake = 0, backBrakeTarget = 0;
     float riderPosition = 0, riderTarget = 0;
@@ -136,7 +136,7 @@ public:
     // Crashes
 
     bool crashed = false;
-    CrashKind crashKind = CrashKind::Told;
+    CrashKind crashKind = CrashKind::Reported;
     float slideTimer = 0; ///< seconds of the present slide
 
     // Sums and maxima of one tick, which the race clears before each

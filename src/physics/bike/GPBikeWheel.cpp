@@ -8,8 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
-constexpr float opposing = -0.087155744f;  ///< cosine of 95 degrees
-constexpr float besideStrut = 0.17364818f; ///< cosine of 80 degrees: flatter contacts are walls to the wheel
+constexpr float opposing = -0.087155744f; ///< cosine of 95 degrees
+constexpr float wallCosine = 0.17364818f; ///< cosine of 80 degrees: flatter contacts are walls to the wheel
 
 GPBikeWheel::GPBikeWheel(GPBike& bike) : cWheel(bike), bike(bike) {}
 
@@ -42,7 +42,7 @@ void GPBikeWheel::ProcessContacts(float h)
     for (const SkinContact& contact : contacts)
     {
         const float cosine = Dot(worldAxis, contact.plane.normal);
-        if (std::fabs(cosine) < besideStrut)
+        if (std::fabs(cosine) < wallCosine)
         {
             PushOffWall(contact, std::fabs(cosine));
             continue;

@@ -29,7 +29,7 @@ void Gearbox::StartShift(int gear)
     shiftTimer = timeSinceShift = 0;
 }
 
-void Gearbox::CallOffShift()
+void Gearbox::CancelShift()
 {
     if (targetGear != currentGear)
         StartShift(currentGear);
@@ -56,7 +56,7 @@ void Gearbox::EngageReverse()
 
 void Gearbox::EngageDrive()
 {
-    CallOffShift();
+    CancelShift();
     shiftRequest = ShiftRequest::Drive;
 }
 

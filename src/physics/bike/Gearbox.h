@@ -41,7 +41,7 @@ public:
     /// Opens the clutch for a change to this gear.
     void StartShift(int gear);
     /// Returns to the current gear when another one is pending.
-    void CallOffShift();
+    void CancelShift();
     void RequestShiftUp();
     void RequestShiftDown();
     void EngageReverse();

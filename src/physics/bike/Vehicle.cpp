@@ -17,7 +17,7 @@ VehicleState cVehicle::SaveState() const
             *this};
 }
 
-static bool IsSound(const VehicleState& state, int gearCount)
+static bool IsSane(const VehicleState& state, int gearCount)
 {
     const VehicleControls& c = state.controls;
     for (const float value :
@@ -31,7 +31,7 @@ static bool IsSound(const VehicleState& state, int gearCount)
 
 bool cVehicle::LoadState(const VehicleState& state)
 {
-    if (!IsSound(state, gearbox.gearCount) || !cBody::LoadState(state.body))
+    if (!IsSane(state, gearbox.gearCount) || !cBody::LoadState(state.body))
         return false;
     engineRpm = state.engineRpm;
     targetRevs = state.targetRevs;

@@ -70,19 +70,19 @@ WheelState cWheel::SaveState()
     return {travel, velocity, angle, angularSpeed, spin, lock, previousCentre};
 }
 
-bool IsSound(const WheelState& state)
+bool IsSane(const WheelState& state)
 {
     constexpr float limit = 1e6f; // far beyond what wheels do, where their next step still gives numbers
     for (const float value :
          {state.travel, state.velocity, state.angle, state.angularSpeed, state.spin, state.lock})
         if (!(std::fabs(value) < limit))
             return false;
-    return IsSound(state.previousCentre);
+    return IsSane(state.previousCentre);
 }
 
 bool cWheel::LoadState(const WheelState& state)
 {
-    if (!IsSound(state))
+    if (!IsSane(state))
         return false;
     Reset();
     travel = state.travel;

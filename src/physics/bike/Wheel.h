@@ -16,7 +16,7 @@ struct WheelState
 };
 static_assert(sizeof(WheelState) == 36);
 /// False for numbers that no wheel reaches.
-bool IsSound(const WheelState& state);
+bool IsSane(const WheelState& state);
 
 class cWheel
 {

@@ -11,11 +11,11 @@ constexpr uint32_t shiftButtons = ButtonShiftUp | ButtonShiftDown;
 
 bool PlaysAlone(const RaceBike& bike)
 {
-    const auto isOther = [&](const auto& other) { return other->IsHere() && other.get() != &bike; };
+    const auto isOther = [&](const auto& other) { return other->IsLocalPlayer() && other.get() != &bike; };
     return ActivePads.size() <= 1 && std::ranges::none_of(bike.race.bikes, isOther);
 }
 
-PCJoystickInput& InputInHand(const RaceBike& bike)
+PCJoystickInput& InputInUse(const RaceBike& bike)
 {
     return PlaysAlone(bike) ? LastUsedInput() : PlayerInputs[size_t(bike.data.LocalPlayer())];
 }
@@ -26,13 +26,13 @@ static void ReadPlayer(const RaceBike& bike, Input& controls)
     if (player < 0)
         return;
     // Otherwise a worn stick that nobody holds would steer the bike into the next wall.
-    constexpr int putDown = 120; ///< steps after the one in hand was used
-    const int latest = InputInHand(bike).idleSteps;
+    constexpr int idleLimit = 120; ///< steps after the one in hand was used
+    const int latest = InputInUse(bike).idleSteps;
     const bool isAlone = PlaysAlone(bike);
     Input input;
     for (int i = 0; i < InputCount; ++i)
         if (const Input& one = PlayerInputs[size_t(i)];
-            (isAlone || i == player) && one.idleSteps < latest + putDown)
+            (isAlone || i == player) && one.idleSteps < latest + idleLimit)
         {
             MergeInput(input, one);
             input.pressed |= one.pressed;
@@ -70,11 +70,11 @@ void UpdateControls(RaceBike& bike)
 {
     Race& race = bike.race;
     Input& controls = bike.controls;
-    const bool isPlayer = bike.IsHere() && !race.replay.isPlaying;
+    const bool isPlayer = bike.IsLocalPlayer() && !race.replay.isPlaying;
     const bool isRecorded = bike.entry.IsGhost();
-    if (!isRecorded && !(bike.IsHere() && race.replay.isPlaying))
+    if (!isRecorded && !(bike.IsLocalPlayer() && race.replay.isPlaying))
         bike.previousControls = controls;
-    if (isRecorded && !bike.isLive && !bike.isGuide)
+    if (isRecorded && !bike.hasRecording && !bike.isGuide)
         controls.Clear();
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;

@@ -7,7 +7,7 @@ class RaceBike;
 /// Nobody else plays at this machine: the bike's player may pick up any device.
 bool PlaysAlone(const RaceBike& bike);
 /// What the bike's player has in hand: their own device, or while they play alone the one that was used last.
-PCJoystickInput& InputInHand(const RaceBike& bike);
+PCJoystickInput& InputInUse(const RaceBike& bike);
 /// Fills `controls`, as far as the start sequence lets them through. Other machines and recordings have
 /// filled them already.
 void UpdateControls(RaceBike& bike);

@@ -181,7 +181,7 @@ void LapTimes::UpdateSplit(RaceBike& bike)
     const int ended = split % count;
     splitTime = uint32_t(clock) - uint32_t(splitStart); // it may have begun before the clock was set
     // Other machines report their players' times themselves: copies are some ticks early or late.
-    if (bike.IsHere() && !bike.splitInvalid && !bike.entry.ghosted)
+    if (bike.IsLocalPlayer() && !bike.splitInvalid && !bike.entry.ghosted)
     {
         track.RecordSplitBest(ended, splitTime, bike.index, bike.race.isShared);
         if (ended < int(bestSplits.size()))
@@ -206,12 +206,12 @@ static bool Starts(const RaceBike& bike)
 }
 
 /// The race's clock jumps when it follows a session's. Whoever skips ticks must not gain by it.
-static int TicksLeftOut(const Race& race)
+static int MissedTicks(const Race& race)
 {
     return std::max(race.clock - std::max(race.lastClock, -1) - 1, 0);
 }
 
-void LapTimes::LeaveOut(int ticks)
+void LapTimes::AddMissedTicks(int ticks)
 {
     race += uint32_t(ticks);
     if (raceSettings.scoring == Scoring::Stunt)
@@ -238,7 +238,7 @@ void LapTimes::Update(RaceBike& bike)
             --lapStart;
             ++penalty;
         }
-        LeaveOut(TicksLeftOut(bike.race));
+        AddMissedTicks(MissedTicks(bike.race));
         if (!bike.HasFinished())
         {
             ++race;

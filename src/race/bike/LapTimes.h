@@ -18,7 +18,7 @@ struct LapTimes
     void Update(RaceBike& bike);
     /// The race has gone on for so many ticks without the bike. Its laps take longer, but its stunts have as much time as
     /// those of the others.
-    void LeaveOut(int ticks);
+    void AddMissedTicks(int ticks);
 
     uint32_t race = 0;    ///< while there were laps to ride
     int lapsDown = 0;     ///< behind the leader, up to 3

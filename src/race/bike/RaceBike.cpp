@@ -65,7 +65,7 @@ RaceBike::RaceBike(Race& race, BikeGameData& data, int number) : race(race), dat
     cameras = camerasInSettings;
     networkId = entry.IsPerson() ? index % 19 + 1 : 0;
     startRating = StartRating(data);
-    TakeUnit();
+    ChooseSpeedUnit();
 }
 
 RaceBike::~RaceBike() = default;
@@ -75,7 +75,7 @@ int RaceBike::RaceDistance() const
     return cursor.lap * 65536 + race.track.FromStart(cursor.place);
 }
 
-void RaceBike::TakeSetup()
+void RaceBike::ApplySetup()
 {
     const BikeEntry before = std::exchange(entry, MakeEntry(data));
     if (entry == before)
@@ -86,7 +86,7 @@ void RaceBike::TakeSetup()
     hasNewSetup = true;
 }
 
-void RaceBike::TakeUnit()
+void RaceBike::ChooseSpeedUnit()
 {
     const std::vector<PlayerProfile*> players = ActivePlayers();
     const int own = data.LocalPlayer();
@@ -98,7 +98,7 @@ void RaceBike::Reset(bool whole)
 {
     pose = {};
     input = previousInput = {};
-    inPitLane = wrongWay = ridesBack = finished = goodShift = false;
+    inPitLane = wrongWay = ridesBackwards = finished = goodShift = false;
     slowdownSpeed = -1;
     controls.Clear();
     previousControls.Clear();
@@ -113,7 +113,7 @@ void RaceBike::Reset(bool whole)
     crossedLine = lapInvalid = lapExcluded = splitInvalid = lastSplitInvalid = false;
     pointClocks.assign(race.track.points.size(), 0);
 
-    absent = isLive = isGuide = held = skipped = false;
+    absent = hasRecording = isGuide = held = skipped = false;
     wantsRecovery = isRecovering = isPenalised = false;
     restTicks = recovery = offRoadTicks = 0;
     restartPoint.reset();
@@ -125,7 +125,7 @@ void RaceBike::Reset(bool whole)
     awayTicks = silentTicks = 0;
     awayFade = 0;
     events = {};
-    wayBack = {};
+    wrongWayCheck = {};
 }
 
 // Who takes part
@@ -149,10 +149,10 @@ bool RaceBike::UpdatePresence()
     absent = skipped;
     if (entry.IsGhost() && !isGuide)
     {
-        frozen |= !isLive || ActivePlayers().empty();
-        absent |= !isLive;
+        frozen |= !hasRecording || ActivePlayers().empty();
+        absent |= !hasRecording;
     }
-    if ((race.handsOff && IsHere()) || IsLeftOut(*this))
+    if ((race.handsOff && IsLocalPlayer()) || IsLeftOut(*this))
         frozen = absent = true;
     if (raceSettings.scoring == Scoring::Qualify && HasFinished())
         frozen = absent = false;
@@ -165,7 +165,7 @@ bool RaceBike::UpdatePresence()
 void RaceBike::UpdateAway()
 {
     const auto& t = raceBikeTweaks.away;
-    if (IsHere())
+    if (IsLocalPlayer())
     {
         const bool acts = Vec3Length(physics->body.linearVelocity) > 0.5f || pose.crashTimer ||
                           !HasFinished() || !(controls == RiderInput{}) ||
@@ -199,17 +199,17 @@ static bool HasGroundBelow(const Vector3& position)
 
 void RaceBike::FollowRoad()
 {
-    if (IsHere() && Dot(pose.frameMove, pose.frameMove) > 9) // nothing rides 3 metres a tick
+    if (IsLocalPlayer() && Dot(pose.frameMove, pose.frameMove) > 9) // nothing rides 3 metres a tick
         Respawn();
 
     const int lapBefore = cursor.highestLap;
-    wonLapUnseen = false;
-    if (!cursor.Locate(race.track, pose.position, true, !entry.IsComputer(), &wonLapUnseen))
+    jumpedIntoLap = false;
+    if (!cursor.Locate(race.track, pose.position, true, !entry.IsComputer(), &jumpedIntoLap))
         Respawn();
     crossedLine = cursor.highestLap > lapBefore;
 
     const bool isNearStart = Vec3Length(pose.position - race.track.startLine) < 50;
-    if (crossedLine && IsHere() && !isNearStart && !HasGroundBelow(pose.position))
+    if (crossedLine && IsLocalPlayer() && !isNearStart && !HasGroundBelow(pose.position))
         InvalidateTimes();
     if (ContainsAny(race.track.resets, pose.position))
     {
@@ -267,20 +267,20 @@ void RaceBike::UpdateWrongWay()
 {
     const float rate = raceBikeTweaks.wrongWay.speed;
     const float now = Progress(*this);
-    auto& samples = wayBack.progress;
-    wayBack.phase += rate;
-    if (wayBack.phase >= 1)
+    auto& samples = wrongWayCheck.progress;
+    wrongWayCheck.phase += rate;
+    if (wrongWayCheck.phase >= 1)
     {
-        wayBack.phase -= 1;
+        wrongWayCheck.phase -= 1;
         std::shift_right(samples.begin(), samples.end(), 1);
         samples[0] = now;
     }
-    ridesBack = wrongWay = false;
+    ridesBackwards = wrongWay = false;
     if (!samples[3] || float(race.clock) < 4 / rate || cursor.inSkidpan)
         return;
-    const float before = *samples[3] + (*samples[2] - *samples[3]) * wayBack.phase;
-    ridesBack = now < before - raceBikeTweaks.wrongWay.threshold;
-    wrongWay = ridesBack && raceSettings.noBackwardRiders;
+    const float before = *samples[3] + (*samples[2] - *samples[3]) * wrongWayCheck.phase;
+    ridesBackwards = now < before - raceBikeTweaks.wrongWay.threshold;
+    wrongWay = ridesBackwards && raceSettings.noBackwardRiders;
 }
 
 /// Throttle that is held as the lights go out spins the rear wheel, but not that of a ghost on a flying lap.
@@ -367,7 +367,7 @@ void RaceBike::Update()
     ApplyControls(*this);
 
     const bool wasInvalid = lapInvalid;
-    lapInvalid |= wonLapUnseen;
+    lapInvalid |= jumpedIntoLap;
     times.Update(*this);
     lapInvalid |= wasInvalid;
     UpdateTagScore();

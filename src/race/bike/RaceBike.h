@@ -28,9 +28,9 @@ public:
     /// Once a tick, after the world's step.
     void Update();
     /// Takes over what has changed in `data`: gears, tyres, suspension.
-    void TakeSetup();
+    void ApplySetup();
     /// Its instruments show speeds in its player's unit, or else in that of the first player, who may look at them.
-    void TakeUnit();
+    void ChooseSpeedUnit();
     /// Whether it takes part in this tick. If not, its body rests.
     bool UpdatePresence();
 
@@ -43,7 +43,7 @@ public:
     void NoteContact(BikeOwner& from, const Vector3& impulse) override;
 
     /// Ridden by a player of this machine.
-    bool IsHere() const { return entry.rider == BikeEntry::Rider::Human; }
+    bool IsLocalPlayer() const { return entry.rider == BikeEntry::Rider::Human; }
     /// Neither a ghost nor absent.
     bool TakesPart() const { return !absent && !entry.IsGhost(); }
     bool HasFinished() const { return cursor.highestLap > laps; }
@@ -77,8 +77,8 @@ public:
     bool splitInvalid = false, lastSplitInvalid = false;
     std::vector<int> pointClocks; ///< for each point of the road, when the bike was last there
 
-    bool absent = false;  ///< neither moves nor is shown
-    bool isLive = false;  ///< a recorded entrant has a recording to follow
+    bool absent = false;       ///< neither moves nor is shown
+    bool hasRecording = false; ///< a recorded entrant has a recording to follow
     bool isGuide = false; ///< a recorded entrant without a recording: the computer rides it to show a lesson
     bool held = false;    ///< a lesson keeps the body still
     bool skipped = false; ///< a lesson leaves it out of the race
@@ -95,7 +95,7 @@ public:
     float grass = 0, gravel = 0;         ///< on its paint, 0 to 1
     int offRoadTicks = 0;                ///< with a wheel where it costs time
     bool isPenalised = false;            ///< in this tick
-    bool ridesBack = false;              ///< for seconds already; `wrongWay` only where rules forbid it
+    bool ridesBackwards = false;         ///< for seconds already; `wrongWay` only where rules forbid it
 
     // Points for stunts and tag
 
@@ -139,12 +139,12 @@ private:
 
     void InvalidateTimes() { lapInvalid = splitInvalid = true; }
 
-    bool wonLapUnseen = false; ///< in this tick, by a jump too long to say how
+    bool jumpedIntoLap = false; ///< in this tick, by a jump too long to say how
     struct
     {
         float phase = 0;                              ///< of the next sample
         std::array<std::optional<float>, 4> progress; ///< in laps, the newest first
-    } wayBack;
+    } wrongWayCheck;
 };
 
 /// A tag score as the standings compare it.

@@ -16,7 +16,7 @@ void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Ve
     pose.up = up;
     restTicks = 0;
     ++jumps;
-    wayBack = {};
+    wrongWayCheck = {};
     TeleportBikeBody(*physics);
     PlaceBikeOnGround(*physics);
     BlendBikeTowardsPose(*physics);
@@ -32,7 +32,7 @@ void RaceBike::Respawn()
 }
 
 /// Which way a bike faces when it is put back: along the road, or towards it.
-static Vector3 WayOn(const RaceBike& bike, const Vector3& position)
+static Vector3 RecoveryHeading(const RaceBike& bike, const Vector3& position)
 {
     const TrackCursor& cursor = bike.cursor;
     if (bike.inPitLane || std::fabs(cursor.across) <= 1)
@@ -46,7 +46,7 @@ void RaceBike::RecoverToTrack()
     Vector3 position = pose.position + pose.up * 0.5f - pose.heading * 0.7f;
     if (wantsRecovery)
         position = restartPoint.value_or(cursor.NearerEdge());
-    Vector3 heading = WayOn(*this, position), up{0, 1, 0};
+    Vector3 heading = RecoveryHeading(*this, position), up{0, 1, 0};
     if (const auto hit = SegmentHitsWorld(position + up * 0.5f, position - up * 0.5f))
     {
         up = hit->plane.normal;
@@ -100,11 +100,11 @@ void RaceBike::UpdateWear()
     if (!wheel.onGround)
         return;
     const float gain = std::min(std::fabs(wheel.angularSpeed), float(t.maxWheelSpin)) * t.dirtSpeed;
-    const auto soil = [&](float& layer, int material)
+    const auto addDirt = [&](float& layer, int material)
     {
         const float change = wheel.materialId == material ? gain : -gain * t.dirtFadeout;
         layer = std::clamp(layer + change, 0.0f, 1.0f);
     };
-    soil(grass, SurfaceGrass);
-    soil(gravel, SurfaceGravel);
+    addDirt(grass, SurfaceGrass);
+    addDirt(gravel, SurfaceGravel);
 }

@@ -57,9 +57,9 @@ static SetupRecord RecordSetup(const BikeGameData& data)
 static void Restore(const SetupRecord& record, RaceBike& bike)
 {
     bike.data.ClampSetup(UnpackBikeSetup(record.setup));
-    bike.data.manualGears.SetAllowed(record.manualGears != 0);
+    bike.data.manualGears.SetValidated(record.manualGears != 0);
     bike.data.powerslideSensitivity.SetClamped(record.powerslideSensitivity);
-    bike.TakeSetup();
+    bike.ApplySetup();
 }
 
 static RidingRecord Record(const RaceBike& bike)
@@ -99,10 +99,10 @@ static float Share(float value)
 static bool Restore(const RidingRecord& record, RaceBike& bike)
 {
     const float length = Vec3Length(record.heading);
-    const bool isSound = IsSound(record.position) && length > 0.9f && length < 1.1f &&
-                         std::isfinite(record.pitch + record.yaw + record.roll) && record.crashTimer >= 0 &&
-                         record.restTicks >= 0;
-    if (!isSound)
+    const bool isSane = IsSane(record.position) && length > 0.9f && length < 1.1f &&
+                        std::isfinite(record.pitch + record.yaw + record.roll) && record.crashTimer >= 0 &&
+                        record.restTicks >= 0;
+    if (!isSane)
         return false;
     BikePose& pose = bike.pose;
     BikePhysics& physics = *bike.physics;
@@ -154,7 +154,7 @@ void WriteBikeFrame(AlignedStream& stream, RaceBike& bike)
         WriteRider(stream, *bike.rider);
 }
 
-bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn)
+bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isContinuous)
 {
     const auto body = stream.Read<GPBikeState>();
     const auto skin = stream.Read<CollSkinGPBikeState>();
@@ -182,6 +182,6 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn)
     bike.laps = lap.laps;
     bike.lapInvalid = lap.invalid;
     bike.result = lap.result;
-    return bike.computer.ReadReplay(stream) && (!bike.rider || ReadRider(stream, *bike.rider, goesOn)) &&
-           !stream.Overflowed();
+    return bike.computer.ReadReplay(stream) &&
+           (!bike.rider || ReadRider(stream, *bike.rider, isContinuous)) && !stream.Overflowed();
 }

@@ -6,6 +6,6 @@ class RaceBike;
 
 /// Writing brings the bike into exactly the state that reading will give, so the race may go on after it.
 void WriteBikeFrame(AlignedStream& stream, RaceBike& bike);
-/// False when the recording is damaged: playback must end, for the bike may be half restored. `goesOn`: it has ridden
+/// False when the recording is damaged: playback must end, for the bike may be half restored. `isContinuous`: it has ridden
 /// here, not jumped.
-bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool goesOn = false);
+bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isContinuous = false);

@@ -9,7 +9,7 @@
 AiSettings aiSettings;
 
 /// mph, for bends of 0, 0.02 and so on.
-static constexpr char usualSpeeds[] =
+static constexpr char defaultSpeeds[] =
     "200.0, 200.0, 198.17101, 193.953, 182.246, 161.94501, 139.57499, 120.841, 105.92299, 92.561501, "
     "79.248901, 69.181801, 59.7859, 51.489601, 44.481899, 39.541698, 35.701302, 33.0, 32.3465, 32.401001, "
     "31.7635";
@@ -27,12 +27,12 @@ void SpeedOverride::Clear()
     point.SetClamped(-1);
     range.SetClamped(0);
     speed.SetClamped(0);
-    isReversed.SetAllowed(false);
+    isReversed.SetValidated(false);
 }
 
-static float Damping(int skippedFrames, float ofOne)
+static float Damping(int skippedFrames, float perFrame)
 {
-    return std::min(float(skippedFrames + 1) * ofOne, 1.0f);
+    return std::min(float(skippedFrames + 1) * perFrame, 1.0f);
 }
 
 AiSettings::Controls::Controls(int skippedFrames)
@@ -47,7 +47,7 @@ void LoadAiParams(const Track& track)
 {
     for (SpeedOverride& stretch : aiSettings.speed.overrides)
         stretch.Clear();
-    ApplyTweakText(aiSettings.speed.byBend, usualSpeeds, false);
+    ApplyTweakText(aiSettings.speed.byBend, defaultSpeeds, false);
     LoadTweakFile("(noassert)|" + track.base + "aiparams");
-    aiSettings.speed.update.SetAllowed(true);
+    aiSettings.speed.update.SetValidated(true);
 }

@@ -28,17 +28,17 @@ struct AiSettings
     struct Speed
     {
         FloatTweakList<30> byBend{"ai/speed/curvature_to_speed", 0, 250}; ///< mph
-        FloatTweakVariable widestBend{"ai/speed/curvature_to_speed_max_curve", 0.4f, 0,
-                                      1};                  ///< the tightest one, at the list's end
+        FloatTweakVariable tightestBend{"ai/speed/curvature_to_speed_max_curve", 0.4f, 0,
+                                        1};                ///< the tightest one, at the list's end
         BoolTweakVariable update{"ai/speed/update", true}; ///< the values above have changed
         IntTweakVariable lookAheadStart{"ai/speed/LookAheadStart", 5, 0, 10}; ///< points
         IntTweakVariable lookAheadEnd{"ai/speed/LookAheadEnd", 50, 0, 100};
         FloatTweakVariable slowest{"ai/speed/clamp", 20, 0, 100}; ///< whatever the bends
         FloatTweakVariable fast{"ai/speed/ApproxMaxVel", 70, 0,
                                 100}; ///< where looking ahead and steering stop growing
-        FloatTweakVariable braking{"ai/speed/brakingaccel", -17.5f, -25, 0};   ///< metres per second squared
-        FloatTweakVariable brakingWay{"ai/speed/dist_multiplier", 1.6f, 0, 5}; ///< factor on that
-        FloatTweakVariable fudge{"ai/speed/fudge", 0.9f, 0, 2};                ///< safety factor
+        FloatTweakVariable braking{"ai/speed/brakingaccel", -17.5f, -25, 0}; ///< metres per second squared
+        FloatTweakVariable brakingDistanceFactor{"ai/speed/dist_multiplier", 1.6f, 0, 5}; ///< factor on that
+        FloatTweakVariable fudge{"ai/speed/fudge", 0.9f, 0, 2};                           ///< safety factor
         /// How much of a rider's pace counts, by difficulty: with less than all of it everybody rides closer to the best.
         FloatTweakVariable paceShares[4] = {{"ai/speed/pace_share/easy", 1, 0, 1},
                                             {"ai/speed/pace_share/normal", 1, 0, 1},
@@ -102,8 +102,8 @@ struct AiSettings
     struct Others ///< the bikes around
     {
         FloatTweakVariable lookBehind{"ai/lookbehind", -2, -5, 5}; ///< metres; farther back they don't count
-        FloatTweakVariable width{"ai/obst/CrossExtent", 0.15f, 0, 2};      ///< near enough to be in the way
-        FloatTweakVariable leastClosing{"ai/obst/RelVelMin", 1, -10, 100}; ///< speed
+        FloatTweakVariable width{"ai/obst/CrossExtent", 0.15f, 0, 2}; ///< near enough to be in the way
+        FloatTweakVariable minClosingSpeed{"ai/obst/RelVelMin", 1, -10, 100}; ///< speed
         FloatTweakVariable followWidth{"ai/follow/avoid_amount", 0.1f, 0,
                                        2}; ///< near enough to slow down behind
         FloatTweakVariable followDistance{"ai/follow/target_dist", 4, 0, 10}; ///< metres

@@ -94,7 +94,7 @@ static constexpr float neverMeets = 10, latestMeeting = 9.999f; ///< seconds
 
 static float TimeToContact(float distance, float closing)
 {
-    const float least = aiSettings.others.leastClosing;
+    const float least = aiSettings.others.minClosingSpeed;
     if (distance > 1.5f)
         return closing < -1 ? neverMeets : Share(distance, std::max(closing, least));
     if (distance < -1.5f)
@@ -117,12 +117,12 @@ float Decision::SpeedHere(const RaceBike& other) const
 void Decision::ScanObstacles()
 {
     const float range = std::max(3 * brakingDistance, 20.0f);
-    constexpr float roughly = 1; // metres
-    const float nearest = aiSettings.others.lookBehind - roughly, farthest = range + roughly;
+    constexpr float slack = 1; // metres
+    const float nearest = aiSettings.others.lookBehind - slack, farthest = range + slack;
     for (const auto& other : race.bikes)
     {
-        const float rough = float(int16_t(other->cursor.place - cursor.place)) * track.length / 65536;
-        if (rough < nearest || rough > farthest)
+        const float roughDistance = float(int16_t(other->cursor.place - cursor.place)) * track.length / 65536;
+        if (roughDistance < nearest || roughDistance > farthest)
             continue;
         if (other.get() == &bike || other->absent || other->skipped || other->data.ghosted || other->wrongWay)
             continue;
@@ -243,13 +243,13 @@ void Decision::ChooseLane()
             freeFor[size_t(lane)] = encounter.time;
     }
 
-    const auto wayTo = [&](int lane) { return std::fabs(middleOf(lane) - aside); };
+    const auto distanceTo = [&](int lane) { return std::fabs(middleOf(lane) - aside); };
     int best = outermost;
     float soonest = always;
     for (int lane = outermost; lane < lanes - outermost; ++lane)
     {
         const float time = freeFor[size_t(lane)], bestTime = freeFor[size_t(best)];
-        if (time > bestTime || (time == bestTime && wayTo(lane) < wayTo(best)))
+        if (time > bestTime || (time == bestTime && distanceTo(lane) < distanceTo(best)))
             best = lane;
         soonest = std::min(soonest, time);
     }
@@ -272,7 +272,7 @@ float Decision::SpeedBehind(const Candidate& other) const
         return other.speed;
     const float aggression = other.bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
     const float most = std::sqrt(other.speed * other.speed -
-                                 2 * aiSettings.speed.braking * aiSettings.speed.brakingWay * gap);
+                                 2 * aiSettings.speed.braking * aiSettings.speed.brakingDistanceFactor * gap);
     return other.speed + (most - other.speed) * aggression;
 }
 
@@ -344,13 +344,13 @@ Vector3 Decision::TargetPointAlongLine(float distance) const
     const auto lineOffset = [&](int point) { return track.points[size_t(track.PointAt(point))].lineOffset; };
     const int from = cursor.point;
     int next = 0;
-    while (next < RoadAhead::window && distance > road.Way(from, next + 1))
+    while (next < RoadAhead::window && distance > road.PathLength(from, next + 1))
         ++next;
     if (next == 0)
         return PointAcross(from, lineOffset(from) + rider.lateralTarget);
     if (next == RoadAhead::window)
         return PointAcross(from + next - 1, lineOffset(from + next - 1) + rider.lateralTarget);
-    const float before = road.Way(from, next), behind = road.Way(from, next + 1);
+    const float before = road.PathLength(from, next), behind = road.PathLength(from, next + 1);
     const float f = (distance - before) / (behind - before);
     const float across = std::clamp(lineOffset(from + next) + rider.lateralTarget, -1.0f, 1.0f);
     return PointAcross(from + next - 1, across) * (1 - f) + PointAcross(from + next, across) * f;
@@ -568,7 +568,7 @@ void ComputerRider::UpdateRiderManoeuvre(const RaceBike& bike, float targetSpeed
     };
     if (chance == 0 || chance == 16)
     {
-        if (targetSpeed > speedFactor * 60 * metrePerMph && outcome != Outcome::AmongFirst)
+        if (targetSpeed > speedFactor * 60 * metrePerMph && outcome != Outcome::TopTen)
             start(Wheelie, 4);
     }
     else if (outcome == Outcome::Won && (chance == 1 || chance == 17))
@@ -602,17 +602,17 @@ void ComputerRider::WriteReplay(AlignedStream& stream) const
 bool ComputerRider::ReadReplay(AlignedStream& stream)
 {
     ComputerRider read = *this;
-    bool isSound = true;
+    bool isSane = true;
     ForEachRecordedValue(read,
                          [&]<class T>(T& value)
                          {
                              value = stream.Read<T>();
                              if constexpr (std::is_same_v<T, float>)
-                                 isSound &= std::fabs(value) <= 10;
+                                 isSane &= std::fabs(value) <= 10;
                          });
     for (const float control : {read.throttle, read.brake, read.turn, read.weight})
-        isSound &= std::fabs(control) <= 1;
-    if (stream.Overflowed() || !isSound || read.manoeuvre < Riding || read.manoeuvre > Returning ||
+        isSane &= std::fabs(control) <= 1;
+    if (stream.Overflowed() || !isSane || read.manoeuvre < Riding || read.manoeuvre > Returning ||
         read.group < 0 || read.group >= PaceGroups::most)
         return false;
     *this = read;

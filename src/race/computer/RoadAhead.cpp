@@ -13,7 +13,7 @@ RoadAhead::Basis RoadAhead::CurrentBasis()
     auto& settings = aiSettings.speed;
     if (settings.lookAheadEnd > window)
         settings.lookAheadEnd.SetClamped(window);
-    Basis now{.braking = -2 * settings.braking * settings.brakingWay,
+    Basis now{.braking = -2 * settings.braking * settings.brakingDistanceFactor,
               .fudge = settings.fudge,
               .first = settings.lookAheadStart,
               .last = settings.lookAheadEnd};
@@ -33,7 +33,7 @@ void RoadAhead::Update(const Track& track)
     basis = now;
     MeasureWays(track);
     FindSafeSpeeds(FindBendSpeeds(track));
-    aiSettings.speed.update.SetAllowed(false);
+    aiSettings.speed.update.SetValidated(false);
 }
 
 void RoadAhead::MeasureWays(const Track& track)
@@ -48,7 +48,7 @@ std::vector<float> RoadAhead::FindBendSpeeds(const Track& track) const
 {
     const auto& settings = aiSettings.speed;
     cBinCurve1D curve;
-    curve.Set(settings.byBend.Values(), settings.widestBend, 1);
+    curve.Set(settings.byBend.Values(), settings.tightestBend, 1);
     const bool isReversed = chosenCheats[Cheat::ReverseTrack];
 
     std::vector<float> speeds;
@@ -76,7 +76,7 @@ void RoadAhead::FindSafeSpeeds(const std::vector<float>& bendSpeeds)
         for (int i = basis.first; i < basis.last; ++i)
         {
             const float there = bendSpeeds[size_t((point + 1 + i) % count)];
-            lowest = std::min(lowest, there * there + basis.braking * Way(point, i + 1));
+            lowest = std::min(lowest, there * there + basis.braking * PathLength(point, i + 1));
         }
         safeSpeeds.push_back(std::min(std::sqrt(lowest) * basis.fudge, 1000.0f));
     }

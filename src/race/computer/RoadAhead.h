@@ -17,7 +17,7 @@ public:
     void Update(const Track& track);
 
     /// The way from the point that a rider comes to next to the one `count` points after that; up to `window`.
-    float Way(int point, int count) const
+    float PathLength(int point, int count) const
     {
         return ways[size_t(point + 1 + count)] - ways[size_t(point + 1)];
     }

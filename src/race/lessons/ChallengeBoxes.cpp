@@ -101,7 +101,7 @@ struct WheelieBox : StuntBox
     void Reset(Challenge& challenge) override
     {
         StuntBox::Reset(challenge);
-        isTold = false;
+        isAnnounced = false;
     }
     bool Inside(Challenge& challenge, const RaceBike& bike) override
     {
@@ -112,12 +112,12 @@ struct WheelieBox : StuntBox
     /// Well done, and passed once the wheel has come down.
     bool Behind(Challenge& challenge, const RaceBike& bike) override
     {
-        if (!isTold)
+        if (!isAnnounced)
             challenge.race.cues.push_back(Cue::StepDone);
-        isTold = true;
+        isAnnounced = true;
         return StandsOnBothWheels(bike);
     }
-    bool isTold = false;
+    bool isAnnounced = false;
 };
 
 struct EndoBox : StuntBox
@@ -229,13 +229,13 @@ struct TimeAfterLeaderBox : ChallengeBox
         if (!isWatching)
             start = player.RaceDistance();
         isWatching = true;
-        const auto hasCome = [&](const RaceBike& bike)
+        const auto hasArrived = [&](const RaceBike& bike)
         { return shape.Contains(bike.pose.position) && bike.RaceDistance() - start > distance; };
         ChallengeTimer& timer = challenge.timer;
         if (!hasStarted)
         {
             for (const auto& bike : challenge.race.bikes)
-                hasStarted |= hasCome(*bike);
+                hasStarted |= hasArrived(*bike);
             if (hasStarted)
             {
                 timer.limit = delay;
@@ -245,7 +245,7 @@ struct TimeAfterLeaderBox : ChallengeBox
             }
             timer.endsChallenge = hasStarted;
         }
-        return hasCome(player);
+        return hasArrived(player);
     }
     const float delay;  ///< seconds
     const int distance; ///< from where the player was at first, in 65536ths of a lap
@@ -319,7 +319,7 @@ std::vector<ChallengeArrow> ReadChallengeArrows(Loader& loader)
             if (picture == ChallengeArrow::pictures[i])
                 arrow.picture = int(i);
         arrow.number = int(loader.ReadU32());
-        if (!IsSound(arrow.position))
+        if (!IsSane(arrow.position))
             loader.Fail();
     }
     return loader.Error() == ChannelError::None ? std::move(arrows) : std::vector<ChallengeArrow>{};
@@ -338,10 +338,10 @@ static const ChallengeArrow* FindArrow(const Parameters& parameters,
 
 static std::unique_ptr<ChallengeBox> ReadBox(Loader& loader, const std::vector<ChallengeArrow>& arrows)
 {
-    constexpr uint32_t mostParameters = 16;
+    constexpr uint32_t maxParameters = 16;
     const std::string word = ReadText(loader);
     const uint32_t count = loader.ReadU32();
-    if (count > mostParameters)
+    if (count > maxParameters)
         return nullptr;
     Parameters parameters;
     for (uint32_t i = 0; i < count; ++i)
@@ -355,7 +355,7 @@ static std::unique_ptr<ChallengeBox> ReadBox(Loader& loader, const std::vector<C
         uint32_t spare;
     } place;
     loader.Read(&place, sizeof place);
-    if (!IsSound(place.centre) || !IsSound(place.halfExtents) || !IsSound(place.axis))
+    if (!IsSane(place.centre) || !IsSane(place.halfExtents) || !IsSane(place.axis))
         return nullptr;
 
     for (const auto& kind : boxWords)

@@ -185,9 +185,9 @@ static bool IsOffTrack(const GPBike& bike)
 }
 
 /// Counts how long something has lasted.
-static bool LastsTooLong(bool isSo, float& seconds, float grace)
+static bool LastsTooLong(bool condition, float& seconds, float grace)
 {
-    seconds = isSo ? seconds + 1.0f / 60 : 0;
+    seconds = condition ? seconds + 1.0f / 60 : 0;
     return seconds > grace;
 }
 

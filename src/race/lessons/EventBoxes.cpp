@@ -44,18 +44,18 @@ bool EventBox::Load(Loader& loader, Kind newKind)
     before = record.before;
     next = record.next;
     shape = {record.centre, record.axis, record.extents * 0.5f};
-    bool isSound = IsSound(shape.centre) && IsSound(shape.axis) && IsSound(shape.halfExtents);
+    bool isSane = IsSane(shape.centre) && IsSane(shape.axis) && IsSane(shape.halfExtents);
     if (kind == Kind::Arrow)
     {
         picture = int(loader.ReadU32());
         arrowId = loader.ReadU32();
         isAlwaysShown = loader.ReadU32() != 0;
         alpha = 255;
-        isSound &= picture >= 0 && picture < arrowPictures;
+        isSane &= picture >= 0 && picture < arrowPictures;
     }
     else if (kind == Kind::Message)
         text = FindEventBoxMessage(ReadText(loader));
-    if (!isSound)
+    if (!isSane)
         loader.Fail();
     return loader.Error() == ChannelError::None;
 }
@@ -81,7 +81,7 @@ struct EventBoxMessageData
 {
     Spaghetto name, text;
 };
-static constexpr size_t mostMessages = 25;
+static constexpr size_t maxMessages = 25;
 static std::vector<EventBoxMessageData> messages;
 
 void LoadEventBoxMessages()
@@ -95,7 +95,7 @@ void LoadEventBoxMessages()
     script->NextEntry(
         [](const Scripting::LuaObject&, const Scripting::LuaObject& value)
         {
-            if (messages.size() < mostMessages)
+            if (messages.size() < maxMessages)
                 fields.ReadAll(value, messages.emplace_back());
             return 0;
         });

@@ -47,7 +47,7 @@ static void PlacePoint(const Track& track, StartPoint& point)
 static std::vector<StartPoint> ReadPoints(const Track& track, const std::string& path)
 {
     std::vector<StartPoint> points = ReadRecordFile<StartPoint>(path);
-    std::erase_if(points, [](const StartPoint& point) { return !IsSound(point.position); });
+    std::erase_if(points, [](const StartPoint& point) { return !IsSane(point.position); });
     for (StartPoint& point : points)
         PlacePoint(track, point);
     return points;

@@ -48,7 +48,7 @@ struct TutorialCornering : Tutorial
     using Tutorial::Tutorial;
     void ForgetRide() override
     {
-        timesOff = 0;
+        timesOffLine = 0;
         wasOnLine = true;
     }
     void Judge() override
@@ -58,17 +58,17 @@ struct TutorialCornering : Tutorial
             JudgeFinish();
         else if (!isOnLine && wasOnLine)
         {
-            if (timesOff >= data.offlineLimit)
+            if (timesOffLine >= data.offlineLimit)
                 Fail(textOffLine);
             else
                 race.cues.push_back(Cue::Mistake);
-            ++timesOff;
+            ++timesOffLine;
         }
         wasOnLine = isOnLine;
     }
     virtual void JudgeFinish() { Pass(); }
 
-    int timesOff = 0;
+    int timesOffLine = 0;
     bool wasOnLine = true;
 };
 

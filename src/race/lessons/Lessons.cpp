@@ -66,13 +66,13 @@ void LoadTutorials()
                                               .Add("notes", &Aids::notes)
                                               .Add("racingline", &Aids::racingLine);
     tutorials.clear();
-    tutorials.reserve(mostTutorials); // settings may share the records' storage
+    tutorials.reserve(maxTutorials); // settings may share the records' storage
     const auto script = OpenScript("tutorials");
     script->PushKey("tutorials");
     script->NextEntry(
         [](const Scripting::LuaObject& key, const Scripting::LuaObject& value)
         {
-            if (tutorials.size() == mostTutorials)
+            if (tutorials.size() == maxTutorials)
                 return 0;
             TutorialData& tutorial = tutorials.emplace_back();
             fields.ReadAll(value, tutorial, ("tutorials/" + key.GetString()).c_str());
@@ -153,7 +153,7 @@ void Tutorial::StepPhase()
     case Phase::Watching:
         break;
     case Phase::Preview:
-        race.End(Sequel::SameRace);
+        race.End(AfterRace::SameRace);
         break;
     case Phase::Handover:
         phase = Phase::Demonstration;
@@ -202,13 +202,13 @@ void Tutorial::Tick()
 void Tutorial::EndDemonstration()
 {
     if (phase == Phase::Demonstration)
-        race.End(Sequel::SameRace);
+        race.End(AfterRace::SameRace);
 }
 
 /// The player's turn comes as soon as the guide has nothing more to show.
 void Tutorial::CheckGhostEnd()
 {
-    if (guide.isGuide ? IsAtFinish(guide) || timer.elapsed > timer.limit : !guide.isLive)
+    if (guide.isGuide ? IsAtFinish(guide) || timer.elapsed > timer.limit : !guide.hasRecording)
         EndDemonstration();
 }
 

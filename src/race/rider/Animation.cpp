@@ -43,11 +43,11 @@ Skeleton::Skeleton(Loader& loader)
     for (Bone& bone : bones)
         bone.mirror = int(loader.ReadU32());
 
-    bool isSound = loader.Error() == ChannelError::None;
+    bool isSane = loader.Error() == ChannelError::None;
     for (int i = 0; i < BoneCount(); ++i)
-        isSound &= bones[i].parent >= -1 && bones[i].parent < i && bones[i].mirror >= 0 &&
-                   bones[i].mirror < BoneCount();
-    if (!isSound)
+        isSane &= bones[i].parent >= -1 && bones[i].parent < i && bones[i].mirror >= 0 &&
+                  bones[i].mirror < BoneCount();
+    if (!isSane)
     {
         loader.Fail();
         bones.clear();
@@ -213,12 +213,12 @@ public:
         }
     }
     /// Of the angle's cosine less 1, from -1 to 0.
-    float At(float less1) const
+    float At(float cosineLessOne) const
     {
-        float share = t + t * factors[0] * less1;
-        share = t + share * factors[1] * less1;
-        share = t + share * factors[2] * less1;
-        return t + share * factors[3] * less1;
+        float share = t + t * factors[0] * cosineLessOne;
+        share = t + share * factors[1] * cosineLessOne;
+        share = t + share * factors[2] * cosineLessOne;
+        return t + share * factors[3] * cosineLessOne;
     }
 
 private:
@@ -236,8 +236,9 @@ static AnimFrame Blend(const AnimFrame& a, const AnimFrame& b, float weight)
         const float cosine = a.turnX[i] * b.turnX[i] + a.turnY[i] * b.turnY[i] + a.turnZ[i] * b.turnZ[i] +
                              a.turnW[i] * b.turnW[i];
         const float below1 = std::fabs(cosine) - 1;
-        const float less1 = 0.5f * (below1 - std::fabs(below1)); // never above 0, without a comparison
-        const float from = std::copysign(ofA.At(less1), cosine), to = ofB.At(less1);
+        const float cosineLessOne =
+            0.5f * (below1 - std::fabs(below1)); // never above 0, without a comparison
+        const float from = std::copysign(ofA.At(cosineLessOne), cosine), to = ofB.At(cosineLessOne);
         const float x = a.turnX[i] * from + b.turnX[i] * to, y = a.turnY[i] * from + b.turnY[i] * to,
                     z = a.turnZ[i] * from + b.turnZ[i] * to, w = a.turnW[i] * from + b.turnW[i] * to;
         const float scale = 1.5f - 0.5f * (x * x + y * y + z * z + w * w); // nearly 1: no root is needed

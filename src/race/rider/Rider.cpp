@@ -95,7 +95,7 @@ static void FollowPosition(Rider& rider)
 static void FollowRoad(Rider& rider)
 {
     const Vector3& normal = rider.bike.physics->body.groundFrame.row[1];
-    rider.road = rider.takesWhole ? normal : Vec3Normalise(rider.road + (normal - rider.road) * 0.05f);
+    rider.road = rider.skipsEasing ? normal : Vec3Normalise(rider.road + (normal - rider.road) * 0.05f);
 }
 
 void Rider::Forget()
@@ -116,7 +116,7 @@ void Rider::Reset()
     mirrored = false;
     outcome = Outcome::None;
     contact = {};
-    takesWhole = true;
+    skipsEasing = true;
     ChoosePose(*this, ClipStarting | clipAnyFoot);
     PlaceRoot(*this);
     previousRoot = frame.translation;
@@ -141,9 +141,9 @@ void ResetRiders(Race& race)
 
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse)
 {
-    constexpr int remembered = 120; ///< ticks
-    constexpr float rude = 0.5f;    ///< metres a second; flanks rub against each other all the time
-    if (std::fabs(Dot(impulse, rider.frame.rotation.row[2])) <= rude)
+    constexpr int remembered = 120;   ///< ticks
+    constexpr float bumpSpeed = 0.5f; ///< metres a second; flanks rub against each other all the time
+    if (std::fabs(Dot(impulse, rider.frame.rotation.row[2])) <= bumpSpeed)
         return;
     rider.hitBy = &from;
     rider.hitTicks = remembered;
@@ -161,7 +161,7 @@ static Outcome FindOutcome(const RaceBike& bike)
     const auto& school = bike.race.school;
     const auto result = school && school->lesson ? school->lesson->result : Tutorial::Result::None;
     return result == Tutorial::Result::Passed   ? Outcome::Won
-           : result == Tutorial::Result::Failed ? Outcome::AmongFirst
+           : result == Tutorial::Result::Failed ? Outcome::TopTen
                                                 : Outcome::Other;
 }
 
@@ -213,13 +213,13 @@ void UpdateRider(Rider& rider)
     rider.look.holdsButton =
         holdsButton && (rider.look.holdsButton || (bike.controls.pressed & ButtonGlanceBack));
     if (rider.seenJumps != bike.jumps)
-        rider.takesWhole = rider.riding.fromRest = true;
+        rider.skipsEasing = rider.riding.fromRest = true;
     rider.seenJumps = bike.jumps;
 
     const Vector3 before = rider.frame.translation;
     Move(rider);
     PlaceRoot(rider);
-    rider.move = rider.takesWhole ? Vector3{} : rider.frame.translation - before;
+    rider.move = rider.skipsEasing ? Vector3{} : rider.frame.translation - before;
     FollowPosition(rider);
     FollowRoad(rider);
     // Only a fallen rider touches anything.
@@ -232,7 +232,7 @@ void UpdateRider(Rider& rider)
     else if (touches)
         rider.skin.cCollSkinSphere::Setup(rider.frame.translation, rider.frame.rotation);
     rider.physObj.enabled = touches;
-    rider.takesWhole = false;
+    rider.skipsEasing = false;
 }
 
 // Recordings
@@ -246,13 +246,13 @@ enum ClipTable : uint8_t
 
 void WriteRider(AlignedStream& stream, const Rider& rider)
 {
-    const auto placeIn = [&](const std::vector<RiderClip>& table)
+    const auto indexIn = [&](const std::vector<RiderClip>& table)
     {
         return rider.clip >= table.data() && rider.clip < table.data() + table.size()
                    ? rider.clip - table.data()
                    : -1;
     };
-    const auto pose = placeIn(rider.assets.poses), played = placeIn(rider.assets.played);
+    const auto pose = indexIn(rider.assets.poses), played = indexIn(rider.assets.played);
     stream.Write(rider.random);
     stream.Write(rider.outcome);
     stream.Write(int32_t(rider.player.FrameCounter()));
@@ -298,23 +298,23 @@ static bool IsFrame(const Vector3& up, const Vector3& ahead)
            std::fabs(Dot(up, ahead)) < tolerance;
 }
 
-static bool ReadFall(AlignedStream& stream, Rider& rider, bool goesOn)
+static bool ReadFall(AlignedStream& stream, Rider& rider, bool isContinuous)
 {
     const auto previousRoot = stream.Read<Vector3>(), root = stream.Read<Vector3>(),
                position = stream.Read<Vector3>(), up = stream.Read<Vector3>(), ahead = stream.Read<Vector3>();
     const bool mirrored = stream.Read<uint8_t>() != 0;
     const int ownBikeTicks = stream.Read<int32_t>();
     std::vector<Sphere> current(rider.skin.CurrentSpheres().size()), previous(current.size());
-    bool isSound = IsSound(previousRoot) && IsSound(root) && IsSound(position) && IsFrame(up, ahead);
+    bool isSane = IsSane(previousRoot) && IsSane(root) && IsSane(position) && IsFrame(up, ahead);
     for (size_t i = 0; i < current.size(); ++i)
     {
         current[i] = stream.Read<Sphere>();
         previous[i] = stream.Read<Sphere>();
-        isSound = isSound && IsSound(current[i].centre) && IsSound(previous[i].centre);
+        isSane = isSane && IsSane(current[i].centre) && IsSane(previous[i].centre);
     }
-    if (!isSound || stream.Overflowed())
+    if (!isSane || stream.Overflowed())
         return false;
-    if (goesOn)
+    if (isContinuous)
         return true;
     rider.previousRoot = previousRoot;
     rider.frame = {{{Cross(up, ahead), up, ahead}}, root};
@@ -326,7 +326,7 @@ static bool ReadFall(AlignedStream& stream, Rider& rider, bool goesOn)
     return true;
 }
 
-bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn)
+bool ReadRider(AlignedStream& stream, Rider& rider, bool isContinuous)
 {
     const auto random = stream.Read<uint64_t>();
     const auto outcome = stream.Read<Outcome>();
@@ -337,9 +337,9 @@ bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn)
     if (stream.Overflowed() || table > PlayedTable || number >= clips.size() || outcome < Outcome::None ||
         outcome > Outcome::Other || playerFrame < 0 || clipFrame < 0)
         return false;
-    if (rider.bike.physics->body.crashed && !ReadFall(stream, rider, goesOn))
+    if (rider.bike.physics->body.crashed && !ReadFall(stream, rider, isContinuous))
         return false;
-    if (goesOn)
+    if (isContinuous)
         return true;
     rider.Forget();
     rider.random = random;
@@ -353,6 +353,6 @@ bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn)
     FollowPosition(rider);
     if (!rider.clip || !rider.clip->movement)
         return true;
-    rider.takesWhole = true;
+    rider.skipsEasing = true;
     return PlayTo(rider, *rider.clip, playerFrame);
 }

@@ -68,12 +68,12 @@ struct Rider
 
     const RiderClip* clip = nullptr; ///< none: he waits for his bike
     AnimPlayer player;
-    int clipFrame = 0;      ///< since it was chosen; of poses that the program picks, the frame
-    int blendTicks = 0;     ///< since another movement has taken over: he glides into it
-    bool mirrored = false;  ///< to his left
-    uint64_t random = 0;    ///< his own stream
-    bool takesWhole = true; ///< the next pose at once, without easing into it
-    int seenJumps = 0;      ///< of his bike
+    int clipFrame = 0;       ///< since it was chosen; of poses that the program picks, the frame
+    int blendTicks = 0;      ///< since another movement has taken over: he glides into it
+    bool mirrored = false;   ///< to his left
+    uint64_t random = 0;     ///< his own stream
+    bool skipsEasing = true; ///< the next pose at once, without easing into it
+    int seenJumps = 0;       ///< of his bike
 
     /// How he rides: each follows the bike at a person's pace.
     struct
@@ -132,5 +132,5 @@ void UpdateRider(Rider& rider);
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse);
 
 void WriteRider(AlignedStream& stream, const Rider& rider);
-/// False when the recording is damaged. `goesOn`: he has ridden here, and keeps the movement that he is in.
-bool ReadRider(AlignedStream& stream, Rider& rider, bool goesOn = false);
+/// False when the recording is damaged. `isContinuous`: he has ridden here, and keeps the movement that he is in.
+bool ReadRider(AlignedStream& stream, Rider& rider, bool isContinuous = false);

@@ -118,7 +118,7 @@ struct ClipRecord
 
     uint32_t Kind() const { return flags & clipKindMask; }
     uint32_t Variants() const { return flags & ~clipKindMask; }
-    bool Answers(uint32_t request, int wantedFrom = CrashAny, int wantedTo = CrashAny) const
+    bool Matches(uint32_t request, int wantedFrom = CrashAny, int wantedTo = CrashAny) const
     {
         return Kind() == (request & clipKindMask) &&
                (Variants() == 0 || (Variants() & request & ~clipKindMask) != 0) &&

@@ -129,7 +129,7 @@ void Fall(Rider& rider, bool mayChange)
     constexpr int easeTicks = 14;
     rider.blendTicks = std::min(rider.blendTicks + 1, easeTicks);
     const float weight = 0.7f * float(rider.blendTicks) / easeTicks;
-    rider.pose.BlendSample(*frame, rider.takesWhole ? 1 : weight, rider.mirrored);
+    rider.pose.BlendSample(*frame, rider.skipsEasing ? 1 : weight, rider.mirrored);
 }
 
 // Where he is

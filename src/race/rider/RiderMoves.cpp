@@ -32,7 +32,7 @@ static int ThrottleInput(const Rider& rider)
 }
 
 /// How low he lies on the tank: 0 sitting up to 1.
-static float Tucked(const Rider& rider)
+static float TuckAmount(const Rider& rider)
 {
     const float lowest = riderTweaks.tiltMin, range = riderTweaks.tiltMax - lowest;
     return range > 0 ? std::clamp((rider.bike.physics->body.riderPosition - lowest) / range, 0.0f, 1.0f)
@@ -56,7 +56,7 @@ static const RiderClip* Choose(Rider& rider, const std::vector<RiderClip>& table
     std::array<const RiderClip*, playedClipCount> answers;
     int count = 0;
     for (const RiderClip& clip : table)
-        if (clip.Answers(request, from, to) && !(clip.noRepeat && rider.clip == &clip))
+        if (clip.Matches(request, from, to) && !(clip.noRepeat && rider.clip == &clip))
             answers[size_t(count++)] = &clip;
     if (count == 0)
         return nullptr;
@@ -92,7 +92,7 @@ static void GoOnRiding(Rider& rider)
 /// How far he follows a frame when he eases into the movement over this many ticks.
 static float EaseIn(Rider& rider, int ticks)
 {
-    if (rider.takesWhole)
+    if (rider.skipsEasing)
         return 1;
     rider.blendTicks = std::min(rider.blendTicks + 1, ticks);
     return float(rider.blendTicks) / float(ticks);
@@ -105,7 +105,7 @@ bool PlayFrame(Rider& rider, float weight, int easeTicks, bool mirrored)
         return false;
     ++rider.clipFrame;
     const float ease = EaseIn(rider, easeTicks);
-    rider.pose.BlendSample(*frame, rider.takesWhole ? 1 : weight * ease, mirrored);
+    rider.pose.BlendSample(*frame, rider.skipsEasing ? 1 : weight * ease, mirrored);
     return true;
 }
 
@@ -248,7 +248,7 @@ static bool WantsToLook(Rider& rider)
 
 static uint32_t LookVariant(const Rider& rider)
 {
-    return Tucked(rider) < 0.4f ? ClipHigh : ClipLow;
+    return TuckAmount(rider) < 0.4f ? ClipHigh : ClipLow;
 }
 
 static bool CheckLook(Rider& rider)
@@ -321,13 +321,13 @@ static void Lean(Rider& rider)
     rider.mirrored = riding.lean < 0;
     const float amount = std::fabs(riding.lean);
     Approach(riding.leanFrame, *rider.assets.extreme, amount, riding.fromRest);
-    ShowFrame(rider, *rider.assets.extreme, riding.leanFrame, rider.takesWhole ? 1 : amount * 0.1f,
+    ShowFrame(rider, *rider.assets.extreme, riding.leanFrame, rider.skipsEasing ? 1 : amount * 0.1f,
               rider.mirrored);
 }
 
 static void Tuck(Rider& rider, float weight)
 {
-    Approach(rider.riding.tuckFrame, *rider.assets.highLow, Tucked(rider), rider.riding.fromRest);
+    Approach(rider.riding.tuckFrame, *rider.assets.highLow, TuckAmount(rider), rider.riding.fromRest);
     ShowFrame(rider, *rider.assets.highLow, rider.riding.tuckFrame, weight);
 }
 
@@ -394,7 +394,7 @@ static bool CheckWobble(Rider& rider)
 {
     if (std::fabs(rider.bike.physics->body.jitter) <= 0.5f || !rider.player.HasEnded())
         return false;
-    const float tuck = Tucked(rider);
+    const float tuck = TuckAmount(rider);
     return ChooseMovement(rider, ClipWobble | (tuck < 0.4f ? ClipHigh : tuck < 0.7f ? ClipNormal : ClipLow));
 }
 
@@ -589,13 +589,13 @@ void Powerslide(Rider& rider, bool mayChange)
 void StartFinish(Rider& rider, Outcome outcome)
 {
     rider.outcome = outcome;
-    ChooseMovement(rider, ClipToNeutral | (Tucked(rider) < 0.2f ? ClipHigh : ClipLow));
+    ChooseMovement(rider, ClipToNeutral | (TuckAmount(rider) < 0.2f ? ClipHigh : ClipLow));
     rider.finishDelay = 120 + Draw(rider, 600);
 }
 
 static uint32_t KindForOutcome(Outcome outcome)
 {
-    return outcome == Outcome::Won ? ClipCelebrate : outcome == Outcome::AmongFirst ? ClipLose : ClipIdle;
+    return outcome == Outcome::Won ? ClipCelebrate : outcome == Outcome::TopTen ? ClipLose : ClipIdle;
 }
 
 void SitUp(Rider& rider, bool mayChange)

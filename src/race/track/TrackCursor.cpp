@@ -72,13 +72,14 @@ static LapPlace PlaceOf(const Track& track, const TrackCursor& cursor)
 }
 
 /// On a skid pan the road gives way to a circle about its centre.
-static void LocateOnSkidpan(const Track& track, const Vector3& position, TrackCursor& cursor, bool lookOn)
+static void LocateOnSkidpan(const Track& track, const Vector3& position, TrackCursor& cursor,
+                            bool fromLastPlace)
 {
     const Vector3& entrance = track.points[size_t(track.skidpanEntrance)].position;
     float w = Vec3Length(position - entrance) * 0.008f - 0.333f;
     const bool isFar = w > 1;
     if (!isFar)
-        cursor.Locate(track, position, lookOn);
+        cursor.Locate(track, position, fromLastPlace);
     if (isFar || cursor.point < 0)
         cursor.point = track.skidpanEntrance;
     w = std::clamp(w, 0.0f, 1.0f);
@@ -96,24 +97,25 @@ static void LocateOnSkidpan(const Track& track, const Vector3& position, TrackCu
     cursor.inSkidpan = true;
 }
 
-bool TrackCursor::Locate(const Track& track, const Vector3& at, bool lookOn, bool mayDrift, bool* gainedLap)
+bool TrackCursor::Locate(const Track& track, const Vector3& at, bool fromLastPlace, bool mayDrift,
+                         bool* gainedLap)
 {
     if (mayDrift && ContainsAny(track.skidpan, at))
     {
-        LocateOnSkidpan(track, at, *this, lookOn);
+        LocateOnSkidpan(track, at, *this, fromLastPlace);
         return true;
     }
     inSkidpan = false;
-    lookOn = lookOn && point >= 0;
+    fromLastPlace = fromLastPlace && point >= 0;
     const bool searchesNearby =
-        lookOn && DistanceSquared(track.points[size_t(point)].position, at) <= farAway * farAway;
+        fromLastPlace && DistanceSquared(track.points[size_t(point)].position, at) <= farAway * farAway;
     fraction = 0;
     const int from = searchesNearby ? track.PointAt(point - behind) : 0;
     const int to = searchesNearby ? track.PointAt(point + ahead) : 0;
     if (!FindSegment(track, at, from, to, *this) && !FindSegment(track, at, 0, 0, *this))
         return false;
     if (DistanceSquared(track.points[size_t(point)].position, at) > farAway * farAway)
-        lookOn = false;
+        fromLastPlace = false;
 
     Interpolate(track, *this);
     const float aside = Dot(at - position, Vec3Normalise(RightOf(direction)));
@@ -123,7 +125,7 @@ bool TrackCursor::Locate(const Track& track, const Vector3& at, bool lookOn, boo
         across = leftEdge < 0 ? -(aside / leftEdge) : -1;
 
     const LapPlace newPlace = PlaceOf(track, *this);
-    if (lookOn)
+    if (fromLastPlace)
     {
         const LapPlace before = track.FromStart(place), now = track.FromStart(newPlace);
         if (before > 0xC000 && now < 0x4000)
@@ -137,7 +139,7 @@ bool TrackCursor::Locate(const Track& track, const Vector3& at, bool lookOn, boo
     }
     highestLap = std::max(highestLap, lap);
     place = newPlace;
-    return lookOn;
+    return fromLastPlace;
 }
 
 Vector3 TrackCursor::PointAcross(float offset) const

@@ -97,7 +97,7 @@ Transform FrameOf(const RaceBike& bike)
     return {{{bike.Side(), bike.pose.up, bike.pose.heading}}, bike.pose.position};
 }
 
-Transform TurnAround(const Vector3& point, const Vector3& axis, float angle)
+Transform RotationAboutPoint(const Vector3& point, const Vector3& axis, float angle)
 {
     const Matrix3 turn = RotationFromAxisAngle(axis, angle);
     return {turn, point - point * turn};
@@ -108,7 +108,7 @@ static float SteeringAngle(const RaceBike& bike)
     const float steer = bike.physics->body.steer;
     if (bike.IsReversing())
         return steer * bikeView.reverseSteerFactor;
-    const bool isRiddenHere = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer;
+    const bool isRiddenHere = bike.IsLocalPlayer() || bike.entry.rider == BikeEntry::Rider::Computer;
     return isRiddenHere ? -steer * bikeView.steerFactor : 0;
 }
 
@@ -124,10 +124,10 @@ BikeParts PlaceParts(const RaceBike& bike)
     const Vector3 &top = points[BikeShape::SteeringTop], &axle = points[BikeShape::FrontAxle];
     const Vector3 down = Vec3Normalise(points[BikeShape::SteeringBottom] - top);
     const Vector3 way = down * ((pose.wheelPoints[0].y - axle.y) / std::min(down.y, -0.1f));
-    const Transform steer = TurnAround(top, -down, SteeringAngle(bike));
+    const Transform steer = RotationAboutPoint(top, -down, SteeringAngle(bike));
     parts.bars = MultiplyTransform(steer, parts.body);
     parts.forks = MultiplyTransform({{}, way}, parts.bars);
-    Transform roll = TurnAround(axle, spinAxis, pose.wheelAngles[0]);
+    Transform roll = RotationAboutPoint(axle, spinAxis, pose.wheelAngles[0]);
     roll.translation += way;
     parts.frontWheel = MultiplyTransform(roll, parts.bars);
 
@@ -136,9 +136,11 @@ BikeParts PlaceParts(const RaceBike& bike)
     const float reach = std::max(Vec3Length(hub - pivot), 0.1f);
     const auto angleAt = [&](float height)
     { return std::asin(std::clamp((height - pivot.y) / reach, -1.0f, 1.0f)); };
-    const Transform swing = TurnAround(pivot, spinAxis, angleAt(pose.wheelPoints[1].y) - angleAt(hub.y));
+    const Transform swing =
+        RotationAboutPoint(pivot, spinAxis, angleAt(pose.wheelPoints[1].y) - angleAt(hub.y));
     parts.swingarm = MultiplyTransform(swing, parts.body);
-    parts.rearWheel = MultiplyTransform(TurnAround(hub, spinAxis, pose.wheelAngles[1]), parts.swingarm);
+    parts.rearWheel =
+        MultiplyTransform(RotationAboutPoint(hub, spinAxis, pose.wheelAngles[1]), parts.swingarm);
     return parts;
 }
 
@@ -231,13 +233,13 @@ static void DrawParts(const RaceBike& bike, const DetailRecord& record, uint32_t
         }
     }
 
-    const MeshLook tyred{word, lights.SetupBikeLighting(rubber)};
+    const MeshLook tyreLook{word, lights.SetupBikeLighting(rubber)};
     const auto drawWheel = [&](bool wanted, const Transform& frame, BikeShape::Group group, int level)
     {
         if (!wanted || level < 0)
             return;
         SetWorldFromFrame(frame);
-        mesh.Draw(group, tyred, level);
+        mesh.Draw(group, tyreLook, level);
     };
     drawWheel(draw.wheelFront, parts.frontWheel, BikeShape::FrontWheel, record.wheelLevels[0]);
     drawWheel(draw.wheelRear, parts.rearWheel, BikeShape::RearWheel, record.wheelLevels[1]);

@@ -43,7 +43,7 @@ const BikeShape& ShapeOf(const RaceBike& bike);
 /// Rows: left, up, forward.
 Transform FrameOf(const RaceBike& bike);
 /// A turn about an axis through a point.
-Transform TurnAround(const Vector3& point, const Vector3& axis, float angle);
+Transform RotationAboutPoint(const Vector3& point, const Vector3& axis, float angle);
 BikeParts PlaceParts(const RaceBike& bike);
 /// Where a wheel touches the road, or would: 0 front, 1 rear.
 Vector3 GetWheelContactPoint(const RaceBike& bike, int wheel);

@@ -118,7 +118,7 @@ void Cockpit::Draw(const RaceBike& bike)
     // In thick spray fog begins behind the eyes, but gloves and instruments must stay clear.
     uint32_t word = FullMipFilter | AlphaAtLeast(1) | NoFog | bikeView.aniso.GetStateBits();
     Transform frame = FrameOf(bike);
-    float steer = bike.IsHere() || bike.entry.rider == BikeEntry::Rider::Computer
+    float steer = bike.IsLocalPlayer() || bike.entry.rider == BikeEntry::Rider::Computer
                       ? -bike.physics->body.steer * cockpitView.steerFactor
                       : 0;
     if (renderCheats[Cheat::MirrorTrack]) // mirrored twice, the instrument can be read
@@ -137,9 +137,9 @@ void Cockpit::Draw(const RaceBike& bike)
 
     const Matrix3 turn = RotationFromAxisAngle(barAxis, steer);
     SetWorldFromFrame(MultiplyTransform({turn, barTop - barTop * turn}, frame));
-    platform::KeepWhatIsNear(true); // the rider's sleeves reach his eyes
+    platform::SetDepthClamp(true); // the rider's sleeves reach his eyes
     mesh.Draw(Bars, {word, paint});
-    platform::KeepWhatIsNear(false);
+    platform::SetDepthClamp(false);
 
     SetWorldFromFrame(frame);
     BindDrawTextures({}, 0, NoCulling | NoFog, SHADER_GOURAUD);

@@ -104,7 +104,7 @@ private:
 struct DesignBlock
 {
     Colour ends[2];
-    bool mixesFour; ///< else three, and the fourth is not there
+    bool hasFourColours; ///< else three, and the fourth is not there
     uint32_t indices;
 };
 }
@@ -118,8 +118,8 @@ static PixelBlock Decode(const DesignBlock& block)
         { return uint8_t((ofA * one + ofB * other) / (ofA + ofB)); };
         return Colour{channel(a.red, b.red), channel(a.green, b.green), channel(a.blue, b.blue)};
     };
-    const Colour palette[] = {a, b, block.mixesFour ? mix(2, 1) : mix(1, 1),
-                              block.mixesFour ? mix(1, 2) : Colour{0, 0, 0, 0}};
+    const Colour palette[] = {a, b, block.hasFourColours ? mix(2, 1) : mix(1, 1),
+                              block.hasFourColours ? mix(1, 2) : Colour{0, 0, 0, 0}};
     PixelBlock pixels;
     for (size_t i = 0; i < 16; ++i)
         pixels[i] = palette[block.indices >> 2 * i & 3];
@@ -138,16 +138,16 @@ static void WriteColours(const DesignBlock& block, std::byte* to)
 {
     uint16_t ends[2] = {Pack565(block.ends[0]), Pack565(block.ends[1])};
     uint32_t indices = block.indices;
-    if (block.mixesFour && ends[0] == ends[1])
+    if (block.hasFourColours && ends[0] == ends[1])
     {
         ends[1] = 0;
         indices = 0;
     }
-    else if ((ends[0] > ends[1]) != block.mixesFour)
+    else if ((ends[0] > ends[1]) != block.hasFourColours)
     {
         std::swap(ends[0], ends[1]);
         // In a block of three colours only the first two change places.
-        indices ^= block.mixesFour ? 0x55555555 : ~indices >> 1 & 0x55555555;
+        indices ^= block.hasFourColours ? 0x55555555 : ~indices >> 1 & 0x55555555;
     }
     std::memcpy(to, ends, 4);
     std::memcpy(to + 4, &indices, 4);
@@ -156,14 +156,14 @@ static void WriteColours(const DesignBlock& block, std::byte* to)
 static void WriteWithAlpha(const DesignBlock& block, std::byte* to)
 {
     uint64_t alpha = 0x00FF; // 255, and 0 where there is nothing
-    if (!block.mixesFour)
+    if (!block.hasFourColours)
         for (int i = 0; i < 16; ++i)
             if ((block.indices >> 2 * i & 3) == 3)
                 alpha |= uint64_t(1) << (16 + 3 * i);
     std::memcpy(to, &alpha, 8);
-    const uint16_t ends[2] = {Pack565(block.ends[block.mixesFour ? 0 : 1]),
-                              Pack565(block.ends[block.mixesFour ? 1 : 0])};
-    const uint32_t indices = block.mixesFour ? block.indices : block.indices ^ 0x55555555;
+    const uint16_t ends[2] = {Pack565(block.ends[block.hasFourColours ? 0 : 1]),
+                              Pack565(block.ends[block.hasFourColours ? 1 : 0])};
+    const uint32_t indices = block.hasFourColours ? block.indices : block.indices ^ 0x55555555;
     std::memcpy(to + 8, ends, 4);
     std::memcpy(to + 12, &indices, 4);
 }

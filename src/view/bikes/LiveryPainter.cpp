@@ -43,9 +43,9 @@ static LogoMap LoadLogoMap(const std::string& path)
     };
     intoPicture(map.left, map.right);
     intoPicture(map.top, map.bottom);
-    bool isSound = map.right > map.left && map.bottom > map.top && map.right <= 2 && map.bottom <= 2 &&
-                   size_t(count) * 6 <= size_t(loader.BytesLeft());
-    if (isSound)
+    bool isSane = map.right > map.left && map.bottom > map.top && map.right <= 2 && map.bottom <= 2 &&
+                  size_t(count) * 6 <= size_t(loader.BytesLeft());
+    if (isSane)
     {
         map.triangles.resize(size_t(count) * 3);
         loader.Read(map.triangles.data(), map.triangles.size() * 2);
@@ -54,9 +54,9 @@ static LogoMap LoadLogoMap(const std::string& path)
             const float x = float(loader.ReadU16()) / 65536, y = float(loader.ReadU16()) / 65536;
             map.corners.push_back({x, y, 0});
         }
-        isSound = std::ranges::all_of(map.triangles, [&](uint16_t i) { return i < map.corners.size(); });
+        isSane = std::ranges::all_of(map.triangles, [&](uint16_t i) { return i < map.corners.size(); });
     }
-    if (!isSound)
+    if (!isSane)
     {
         loader.Fail();
         return {};
@@ -352,14 +352,14 @@ std::unique_ptr<Texture> LiveryPainter::State::PaintBike(const BikeLiveryData& l
     constexpr int fullWidth = 1024;
     const int shift =
         std::max(int(std::lround(std::log2(float(fullWidth) / float(std::max(design.width, 1))))), 0);
-    constexpr size_t mostDigits = 6;
+    constexpr size_t maxDigits = 6;
     std::vector<Digit> digits;
     const std::string text = FormatText("%02d", std::clamp(number, 0, 100));
     for (const OverlayLayout& place : livery.overlayLayout)
         if (place.present)
             for (const Digit& digit :
                  LayOutNumber(text, Digits(isPreview), place.x, place.y, place.rot, place.flip != 0, shift))
-                if (digits.size() < mostDigits)
+                if (digits.size() < maxDigits)
                     digits.push_back(digit);
 
     std::unique_ptr<Texture> texture = MakeTexture(design);

@@ -136,7 +136,7 @@ static void FeelRoad(Rumble& rumble, const RaceBike& bike, float speed)
     }
 }
 
-static void FeelBlows(Motors& motors, const GPBike& body)
+static void FeelImpacts(Motors& motors, const GPBike& body)
 {
     if (body.hardestHitOtherType <= ObjectType::Bike)
         Add(motors, body.hardestHit, rumbleSettings.hit);
@@ -159,7 +159,7 @@ static void FadeAfterFall(Motors& motors, const RaceBike& bike)
 }
 
 /// As strong as the player wants it: weak levels fall away, the others are stretched from there on.
-static float Stretch(float level, float least, float most, int wanted)
+static float AdjustStrength(float level, float least, float most, int wanted)
 {
     // 0 to 1, for 0 to 10 wanted: 0.5 at 2, the usual setting.
     const float strength = 4 * float(wanted) / (3 * float(wanted) + 10), calm = 2 * (1 - strength);
@@ -191,10 +191,10 @@ static Motors UpdateRumble(Rumble& rumble, const RaceBike& bike, int wanted)
     FeelEngine(rumble.motors, bike, speed);
     FeelTyres(rumble.motors, bike);
     FeelRoad(rumble, bike, speed);
-    FeelBlows(rumble.motors, bike.physics->body);
+    FeelImpacts(rumble.motors, bike.physics->body);
     FadeAfterFall(rumble.motors, bike);
-    return {Stretch(rumble.motors.small, rumbleSettings.minSmall, rumbleSettings.maxSmall, wanted),
-            Stretch(rumble.motors.large, rumbleSettings.minLarge, rumbleSettings.maxLarge, wanted)};
+    return {AdjustStrength(rumble.motors.small, rumbleSettings.minSmall, rumbleSettings.maxSmall, wanted),
+            AdjustStrength(rumble.motors.large, rumbleSettings.minLarge, rumbleSettings.maxLarge, wanted)};
 }
 
 void UpdateRumble()
@@ -207,6 +207,6 @@ void UpdateRumble()
         const Motors motors =
             UpdateRumble(rumbles[size_t(player)], *bike, playerGameData[size_t(player)].rumble);
         if (rumbleSettings.on)
-            InputInHand(*bike).SetForceFeedback(motors.small, motors.large); // others may lie on the table
+            InputInUse(*bike).SetForceFeedback(motors.small, motors.large); // others may lie on the table
     }
 }

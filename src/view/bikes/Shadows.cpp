@@ -46,7 +46,7 @@ static bool HasShadows()
     return meshes && scene.shadow.draw && ScaleForViewCount(lod.shadowBias * 99 / 100 + 1, 1) != 0;
 }
 
-static STENCIL_MODE ModeInForce()
+static STENCIL_MODE EffectiveMode()
 {
     const STENCIL_MODE wanted = scene.shadow.stencil;
     const int bits = currentMode.stencilBits;
@@ -72,7 +72,7 @@ using enum platform::StencilOperation;
 
 uint32_t MarkShadowStencil(const DetailRecord& record)
 {
-    if (!HasShadows() || ModeInForce() != StencilFull)
+    if (!HasShadows() || EffectiveMode() != StencilFull)
         return 0;
     SetStencilMode(platform::Compare::Always, TagOf(record), Keep, Keep, Replace, 0xFF, 0xFF);
     return StencilTest;
@@ -342,12 +342,12 @@ void DrawShadowsOnGround(const Camera& camera)
 {
     if (scene.shadow.draw)
         DrawShadeBelowBikes(camera);
-    if (const STENCIL_MODE mode = ModeInForce(); HasShadows() && mode != StencilFull)
+    if (const STENCIL_MODE mode = EffectiveMode(); HasShadows() && mode != StencilFull)
         DrawShadows(camera, mode);
 }
 
 void DrawShadowVolumes(const Camera& camera)
 {
-    if (HasShadows() && ModeInForce() == StencilFull)
+    if (HasShadows() && EffectiveMode() == StencilFull)
         DrawShadows(camera, StencilFull);
 }

@@ -66,7 +66,7 @@ void Camera::SolveCockpit(const FilmedBike& bike)
 
 /// While laps remain these views change by themselves, sometimes to the low one of a fall. One that is only
 /// shown for a moment stays: after a change the player's own would be back in the next tick.
-static void ChangeByChance(Camera& camera)
+static void SwitchAtRandom(Camera& camera)
 {
     static uint64_t random = 0;
     const RaceBike& bike = *camera.target;
@@ -101,10 +101,10 @@ void Camera::SolveMounted(const FilmedBike& bike, int number)
     const float middle = std::cos(across * std::numbers::pi_v<float> / 2) + 1;
     const Vector3 shift{mount.trackXScale * across, mount.trackYScale * 0.5f * middle * middle, 0};
     // Posts and gaps of a wall would shove the eye to and fro.
-    constexpr float givesWay = 0.25f; // share of the way in a tick
+    constexpr float shoveRate = 0.25f; // share of the way in a tick
     const Vector3 wish = bike.Middle() + toWorld(Vector3{mount.x, mount.y, mount.z} + shift);
     const Vector3 shove = KeepCameraClear(wish, bike.Middle()) - wish;
-    mounted.shove = cut ? shove : Blend(mounted.shove, shove, givesWay);
+    mounted.shove = cut ? shove : Blend(mounted.shove, shove, shoveRate);
     const Vector3 eye = LiftAboveGround(wish + mounted.shove, bike.Middle());
     position = cut ? eye : Blend(eye, position, mount.positionSmoothing);
 
@@ -119,7 +119,7 @@ void Camera::SolveMounted(const FilmedBike& bike, int number)
     up = Vec3Normalise(Blend(worldUp, bike.up, mount.lean));
     constexpr float usual = 0.75f; // a narrower view would cut the rider off
     fov = 2 * std::atan(std::tan(mount.fieldOfView / 2) * std::max(aspect / usual, 1.0f));
-    ChangeByChance(*this);
+    SwitchAtRandom(*this);
 }
 
 void Camera::SolveWheel(const FilmedBike& bike, bool rear)
@@ -155,7 +155,7 @@ static Vector3 KeepDistance(const Vector3& eye, const Vector3& anchor)
 }
 
 /// Whoever holds the camera swings along with the fall, goes too far and comes back.
-static Vector3 LookAfter(Camera& camera, const Vector3& anchor)
+static Vector3 AimHandheld(Camera& camera, const Vector3& anchor)
 {
     const CrashSettings& settings = cameraSettings.crash;
     auto& crash = camera.crash;
@@ -201,7 +201,7 @@ void Camera::SolveCrash(const FilmedBike& bike)
 
     const float distance = std::max(Vec3Length(position - anchor), 0.1f);
     const float size = settings.zoomSize * (crash.gentle > 0 ? 3.0f : 1.0f);
-    forward = LookAfter(*this, anchor);
+    forward = AimHandheld(*this, anchor);
     up = worldUp;
     fov = Blend(std::atan(size / distance), cut ? 1.15f : fov, settings.keptZoom);
 
@@ -217,7 +217,7 @@ void Camera::SolveCrash(const FilmedBike& bike)
     blurFloor = std::max(blurFloor, int(settings.blur));
     focus = anchor;
     focusValid = true;
-    ChangeByChance(*this);
+    SwitchAtRandom(*this);
 }
 
 // Before the start
@@ -258,7 +258,7 @@ static constexpr GridShot gridShots[8][2] = {{{1.712f, -0.1064f, 0.01172f, {-0.4
 static constexpr GridShot spin[2] = {{4.2f, -0.7f, -0.05f, {0, 0.65f, -0.7f}},
                                      {3.4f, std::numbers::pi_v<float>, -0.25f, {0, 0.9f, -0.7f}}};
 
-static void TakeShot(Camera& camera, const FilmedBike& bike, const GridShot& shot)
+static void ApplyShot(Camera& camera, const FilmedBike& bike, const GridShot& shot)
 {
     const float flat = std::cos(shot.tilt);
     const Vector3 centre = bike.ToWorld(shot.centre);
@@ -293,7 +293,7 @@ void Camera::SolveGrid(const FilmedBike& bike)
         }
         const GridShot(&shot)[2] = gridShots[settings.shot & 7]; // a settings line may have widened its range
         const float t = settings.tweakShot != 0 ? float(settings.progress) : std::min(grid.progress, 1.0f);
-        TakeShot(*this, bike, shot[0] * (1 - t) + shot[1] * t);
+        ApplyShot(*this, bike, shot[0] * (1 - t) + shot[1] * t);
         grid.progress += grid.rate;
     }
     else if (step == StartStep::SpinCamera)
@@ -304,7 +304,7 @@ void Camera::SolveGrid(const FilmedBike& bike)
             grid.rate = settings.spinRate;
         }
         const float t = std::min(grid.progress, 1.0f), smooth = t * t * (3 - 2 * t);
-        TakeShot(*this, bike, spin[0] * (1 - smooth) + spin[1] * smooth);
+        ApplyShot(*this, bike, spin[0] * (1 - smooth) + spin[1] * smooth);
         grid.progress += grid.rate;
     }
     else

@@ -36,7 +36,7 @@ static bool ComesFirst(const RaceBike* a, const RaceBike* b)
     const auto place = [](const RaceBike& bike)
     {
         const int player = bike.data.LocalPlayer();
-        return std::pair(player < 0 ? maxLocalPlayers : player, !bike.IsHere());
+        return std::pair(player < 0 ? maxLocalPlayers : player, !bike.IsLocalPlayer());
     };
     return place(*a) < place(*b);
 }
@@ -77,8 +77,8 @@ void CreateRaceCameras()
     OnScopeEnd([](void*) { cameras.clear(); }, nullptr);
 
     auto& automatic = cameraSettings.automatic;
-    automatic.unlockFilters.SetAllowed(raceSettings.mode == GameMode::Demo && CountDemoRaces() % 3 == 0);
-    automatic.filter.SetAllowed(automatic.unlockFilters);
+    automatic.unlockFilters.SetValidated(raceSettings.mode == GameMode::Demo && CountDemoRaces() % 3 == 0);
+    automatic.filter.SetValidated(automatic.unlockFilters);
     ResetTolmMinFov();
 }
 
@@ -170,14 +170,14 @@ void Camera::TakeRequests()
 {
     if (requestedMode >= 0 && requestedMode != mode)
     {
-        cameraSettings.debug.isFree.SetAllowed(false);
+        cameraSettings.debug.isFree.SetValidated(false);
         SetMode(requestedMode);
     }
     requestedMode = -1;
     if (pendingTarget)
     {
         target = std::exchange(pendingTarget, nullptr);
-        cameraSettings.automatic.bike.SetAllowed(false);
+        cameraSettings.automatic.bike.SetValidated(false);
     }
 }
 
@@ -279,7 +279,7 @@ void Camera::RepairOrientation()
 
 /// The picture stands or crawls, or a page lies over it: nothing is blurred or shaken then. Whoever watches a
 /// replay, or others, sees the road as a rider does.
-static bool PictureStands()
+static bool PictureIsStill()
 {
     const bool crawls = race && race->replay.isPlaying && race->replay.pace < ReplayRequest::Play;
     // A question doesn't pause a session, but the picture behind it must not blur either.
@@ -289,7 +289,7 @@ static bool PictureStands()
 
 int Camera::GetBlurStrength() const
 {
-    if (!target || PictureStands() || !(IsBehindBike() || IsOnBike() || IsAtWheel()))
+    if (!target || PictureIsStill() || !(IsBehindBike() || IsOnBike() || IsAtWheel()))
         return 0;
     const auto& speed = cameraSettings.speed;
     const BikeFeel& feel = target->cameras.feel;
@@ -300,7 +300,7 @@ int Camera::GetBlurStrength() const
 
 float Camera::GetShakeAmount() const
 {
-    if (!target || PictureStands())
+    if (!target || PictureIsStill())
         return 0;
     const auto& speed = cameraSettings.speed;
     const BikeFeel& feel = target->cameras.feel;
@@ -314,7 +314,7 @@ float Camera::GetShakeAmount() const
 
 float Camera::GetDetailFactor() const
 {
-    if (mode == CameraFree || PictureStands())
+    if (mode == CameraFree || PictureIsStill())
         return 0;
     const float pace = 4 * Vec3Length(positionDelta) + 20 * zoom * Vec3Length(forwardDelta) - 0.5f;
     return pace > 0 ? pace * pace : 0;

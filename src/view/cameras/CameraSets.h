@@ -16,7 +16,7 @@ struct CameraNode
         KeepsFraming = 0x2,   ///< zooms so that the bike stays the same size
         UsesUp = 0x4,         ///< stands askew
         KeepsSuccessor = 0x8, ///< the file says where it hands over
-        ZoomsByChance = 0x10,
+        ZoomsAtRandom = 0x10,
         ZoomsAtExit = 0x20,
         Shakes = 0x40, ///< when bikes rush past
         ShowsHaze = 0x80,

@@ -20,11 +20,11 @@ static FloatTweakVariable& FovOf(FovOfTracks& fovs, int track)
 {
     return fovs[IsTrack(track) ? size_t(track) : 0];
 }
-FloatTweakVariable& LeastTracksideFov(int track)
+FloatTweakVariable& MinTracksideFov(int track)
 {
     return FovOf(tracksideFovs, track);
 }
-FloatTweakVariable& LeastTolmFov(int track)
+FloatTweakVariable& MinTolmFov(int track)
 {
     return FovOf(tolmFovs, track);
 }

@@ -163,12 +163,12 @@ struct TracksideSettings
                                     65535}; ///< the more bits, the rarer
     IntTweakVariable zoomMask{"camera/track/zoommask", 7, 0, 255};
     IntTweakVariable zoomTicks{"camera/track/zoomtime", 500, 0, 1000}; ///< between two changes, at least
-    IntTweakVariable leastZoomAhead{"camera/track/notrackingminzoom", 2, 0, 255};
+    IntTweakVariable minZoomAhead{"camera/track/notrackingminzoom", 2, 0, 255};
     FloatTweakVariable zoomRateAhead{"camera/track/notrackingzoomrate", 0.1f, 0, 1};
     FloatTweakVariable keptMove{"camera/track/notrackingdamping", 0.95f, 0, 1};
     struct
     {
-        FloatTweakVariable maxSquare{"camera/track/shake/maxlengthsq", 50, 0, 100};
+        FloatTweakVariable maxDistanceSquared{"camera/track/shake/maxlengthsq", 50, 0, 100};
         FloatTweakVariable scale{"camera/track/shake/scale", 0.0197f, 0, 0.1f};
         FloatTweakVariable frequency{"camera/track/shake/freq", 1, 0, 100}; ///< radians a tick
     } shake;
@@ -272,7 +272,7 @@ extern CameraSettings cameraSettings;
 
 /// The least field of view of the cameras beside each track, by its number: "camera/track/min_fov/..." and
 /// "camera/tolm/min_fov/...".
-FloatTweakVariable& LeastTracksideFov(int track);
-FloatTweakVariable& LeastTolmFov(int track);
+FloatTweakVariable& MinTracksideFov(int track);
+FloatTweakVariable& MinTolmFov(int track);
 /// With every race the second kind begins at 0.4, whatever settings say.
 void ResetTolmMinFov();

@@ -111,8 +111,8 @@ static Vector3 KeepClearBehind(const Vector3& wish, const Vector3& anchor)
     const Vector3 shove = flat(eye - wish), way = flat(eye - anchor);
     if (Dot(shove, shove) < 1e-6f)
         return eye;
-    const Vector3 offWall = Vec3Normalise(shove), along = way - offWall * Dot(way, offWall);
-    const float wanted = Vec3Length(flat(wish - anchor)), off = Dot(way, offWall);
+    const Vector3 wallNormal = Vec3Normalise(shove), along = way - wallNormal * Dot(way, wallNormal);
+    const float wanted = Vec3Length(flat(wish - anchor)), off = Dot(way, wallNormal);
     const float longest = std::sqrt(std::max(wanted * wanted - off * off, 0.0f));
     constexpr float most =
         3; // a bike that turns its back to the wall must not throw the eye from side to side

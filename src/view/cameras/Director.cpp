@@ -77,7 +77,7 @@ static int PickNode(const std::vector<CameraNode>& nodes, int first, int current
     return choice < 0 || holds ? current : choice;
 }
 
-static void CutFilter()
+static void ResetFilter()
 {
     if (cameraSettings.automatic.filter)
         ResetRenderEffectCheats();
@@ -100,7 +100,7 @@ void Camera::PickTrackNode()
     if (mode == CameraTrackside)
     {
         cut = true;
-        CutFilter();
+        ResetFilter();
     }
     if (trackNode != 0)
         startShot = false;
@@ -121,7 +121,7 @@ void Camera::PickTolmNode()
     if (mode == CameraTolm)
     {
         cut = true;
-        CutFilter();
+        ResetFilter();
     }
 }
 
@@ -233,7 +233,7 @@ static int ChooseShot(Camera& camera)
 }
 
 /// The shot for which the next place beside the track is made; the view from that place follows afterwards.
-static int ObeyPlace(Camera& camera, int next)
+static int ApplyForcedShot(Camera& camera, int next)
 {
     const int shown = next == none ? camera.mode : next;
     if (!IsBesideTrack(shown))
@@ -270,7 +270,7 @@ bool Camera::RunDirector()
         if (directs && !isDown)
             next = ChooseShot(*this);
         const int resumed = std::exchange(resumeMode, none);
-        next = ObeyPlace(*this, next == none ? resumed : next);
+        next = ApplyForcedShot(*this, next == none ? resumed : next);
     }
     if (target->inPitLane)
         next = FollowIntoPits(*this, next);

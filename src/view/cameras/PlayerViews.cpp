@@ -32,7 +32,7 @@ void ResetViews()
 }
 
 /// First the guide shows how it is done.
-static void PointAtGuide(Camera& camera, const Tutorial& lesson)
+static void FollowGuide(Camera& camera, const Tutorial& lesson)
 {
     const bool guideRides = lesson.phase == Tutorial::Phase::Demonstration;
     if (guideRides)
@@ -45,18 +45,18 @@ void Camera::RestoreMode()
 {
     SetMode(CameraTolm);
     auto& automatic = cameraSettings.automatic;
-    automatic.camera.SetAllowed(false);
-    automatic.bike.SetAllowed(true);
-    cameraSettings.mountsChange.SetAllowed(false);
+    automatic.camera.SetValidated(false);
+    automatic.bike.SetValidated(true);
+    cameraSettings.mountsChange.SetValidated(false);
     keptMode = -1;
     if (race->school && race->school->lesson)
-        PointAtGuide(*this, *race->school->lesson);
-    if (!target || !target->IsHere() || race->replay.isPlaying)
+        FollowGuide(*this, *race->school->lesson);
+    if (!target || !target->IsLocalPlayer() || race->replay.isPlaying)
         return;
     const int player = target->data.LocalPlayer();
     SetMode(player < 0 ? int(CameraChaseNear)
                        : std::clamp<int>(playerGameData[size_t(player)].cameraType, 0, CameraModeCount - 1));
-    automatic.bike.SetAllowed(false);
+    automatic.bike.SetValidated(false);
 }
 
 /// Over to another view in a short dissolve.
@@ -65,7 +65,7 @@ static void Show(Camera& camera, int mode)
     camera.requestedMode = mode;
     camera.blurFloor = 255;
 }
-static void ShowForNow(Camera& camera, int mode)
+static void ShowTemporarily(Camera& camera, int mode)
 {
     if (camera.keptMode < 0)
         camera.keptMode = camera.mode;
@@ -78,7 +78,7 @@ static bool ShowFall(Camera& camera)
     if (camera.target->pose.crashTimer <= raceBikeTweaks.crashCameraDelay)
         return false;
     if (camera.mode != CameraCrash)
-        ShowForNow(camera, CameraCrash);
+        ShowTemporarily(camera, CameraCrash);
     return true;
 }
 
@@ -115,7 +115,7 @@ static void FollowPlayer(Camera& camera)
     {
         const int back = fromBike(camera.mode) || fromBike(camera.keptMode) ? CameraRearWheel : CameraRear;
         if (camera.mode != back && (camera.keptMode >= 0 || controls.pressed & ButtonGlanceBack))
-            ShowForNow(camera, back);
+            ShowTemporarily(camera, back);
     }
     else if (camera.keptMode >= 0)
         Show(camera, std::exchange(camera.keptMode, -1));
@@ -138,7 +138,7 @@ static void FollowReplay(Camera& camera)
     if (automatic.filter)
         ResetRenderEffectCheats();
     for (BoolTweakVariable* const which : {&automatic.camera, &automatic.bike, &automatic.filter})
-        which->SetAllowed(false);
+        which->SetValidated(false);
     if (plays)
     {
         before = {camera.target, camera.keptMode >= 0 ? camera.keptMode : camera.mode};
@@ -170,7 +170,7 @@ static bool WaitsForBike()
 {
     return race->isShared &&
            std::ranges::any_of(race->bikes, [](const auto& bike)
-                               { return bike->data.LocalPlayer() >= 0 && !bike->IsHere(); });
+                               { return bike->data.LocalPlayer() >= 0 && !bike->IsLocalPlayer(); });
 }
 
 void ChooseViews()
@@ -193,7 +193,7 @@ void ChooseViews()
     {
         if (!camera.target || race->replay.isPlaying)
             continue;
-        if (!camera.target->IsHere())
+        if (!camera.target->IsLocalPlayer())
             FollowOther(camera);
         else if (!camera.target->HasFinished())
         {

@@ -20,7 +20,7 @@ constexpr float pi = std::numbers::pi_v<float>;
 static uint64_t zoomRandom = 0;
 
 /// How far a bike has come past a place, negative before it.
-static int Past(LapPlace bike, uint32_t place)
+static int DistancePast(LapPlace bike, uint32_t place)
 {
     return int16_t(LapPlace(bike - LapPlace(place)));
 }
@@ -57,23 +57,23 @@ static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSe
 
 /// Steps towards what it looks at until that is as large as before in a wider view. Others ride there, so it looks over
 /// their heads.
-static void ApplyMinFovDolly(Camera& camera, float leastFov)
+static void ApplyMinFovDolly(Camera& camera, float minimumFov)
 {
     constexpr float aboveRiders = 2.2f; // metres from the road
     camera.track.baseFov = camera.fov;
     camera.track.basePosition = camera.position;
-    if (leastFov <= camera.fov)
+    if (minimumFov <= camera.fov)
         return;
     const float distance = Dot(camera.forward, camera.focus - camera.position);
     const Vector3 seen = camera.position + camera.forward * distance;
-    const float rest = distance * std::tan(camera.fov / 2) / std::tan(leastFov / 2);
+    const float rest = distance * std::tan(camera.fov / 2) / std::tan(minimumFov / 2);
     camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
     camera.forward = Vec3Normalise(seen - camera.position);
-    camera.fov = leastFov;
+    camera.fov = minimumFov;
 }
 
 /// Now and then somebody zooms in, and after a while out again.
-static void ZoomByChance(Camera& camera, int least)
+static void ZoomAtRandom(Camera& camera, int least)
 {
     const TracksideSettings& settings = cameraSettings.trackside;
     auto& track = camera.track;
@@ -106,8 +106,9 @@ static NodeView ViewAt(std::span<const CameraNode> nodes, size_t number, LapPlac
         return here;
     const CameraNode& following = nodes[number + 1];
     const NodeView there = ViewOf(following);
-    const int span = Past(LapPlace(following.focusPlace), node.focusPlace);
-    const float t = span == 0 ? 1 : std::clamp(float(Past(bike, node.focusPlace)) / float(span), 0.0f, 1.0f);
+    const int span = DistancePast(LapPlace(following.focusPlace), node.focusPlace);
+    const float t =
+        span == 0 ? 1 : std::clamp(float(DistancePast(bike, node.focusPlace)) / float(span), 0.0f, 1.0f);
     const float w = (std::cos((1 - t) * pi) + 1) / 2;
     return {Blend(here.position, there.position, w), Blend(here.fov, there.fov, w),
             Blend(here.size, there.size, w)};
@@ -131,11 +132,11 @@ static Vector3 AimWithoutBike(Camera& camera, const CameraNode& node, LapPlace b
         track.aim = camera.focusPrevious + (camera.focusPrevious - camera.focusOlder) * settings.keptMove;
     else
     {
-        track.aim = Past(bike, node.successorPlace) > 0 ? node.successor : node.entry;
+        track.aim = DistancePast(bike, node.successorPlace) > 0 ? node.successor : node.entry;
         track.aimIsFixed = true;
     }
     if (track.zoomSize > 0)
-        track.zoomSize = std::max<int>(track.zoomSize, settings.leastZoomAhead);
+        track.zoomSize = std::max<int>(track.zoomSize, settings.minZoomAhead);
     return track.aim;
 }
 
@@ -147,8 +148,8 @@ static void ShakeWithBikes(Camera& camera)
     {
         const Vector3 way = bike->pose.position - camera.track.basePosition;
         const float square = Dot(way, way), speed = Vec3Length(bike->pose.frameMove);
-        if (!bike->absent && square < shake.maxSquare)
-            strength += speed * speed * (shake.maxSquare - square) / shake.maxSquare;
+        if (!bike->absent && square < shake.maxDistanceSquared)
+            strength += speed * speed * (shake.maxDistanceSquared - square) / shake.maxDistanceSquared;
     }
     const float swing = std::sin(float(race->ticks) * shake.frequency) * shake.scale * strength;
     camera.forward = Vec3Normalise(camera.forward + camera.up * swing);
@@ -157,7 +158,7 @@ static void ShakeWithBikes(Camera& camera)
 static float WantedFov(const Camera& camera, const CameraNode& node, const NodeView& view, float distance)
 {
     const float zoom = float(camera.track.zoomSize);
-    if (zoom > 0 && node.Has(CameraNode::ZoomsByChance))
+    if (zoom > 0 && node.Has(CameraNode::ZoomsAtRandom))
         return std::min(std::atan(zoom / distance), view.fov);
     if (zoom > 0)
         return 2 * std::atan(zoom * view.size * 0.01f / distance);
@@ -166,7 +167,7 @@ static float WantedFov(const Camera& camera, const CameraNode& node, const NodeV
 
 /// `reverses`: the zoom at the exit allows for a lap that is ridden the other way round.
 static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const CameraNode> nodes,
-                         int number, bool reverses, float leastFov)
+                         int number, bool reverses, float minimumFov)
 {
     if (number >= int(nodes.size()))
         return;
@@ -189,7 +190,8 @@ static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const
         track.followsRider = NextRandom(zoomRandom) & 1;
     else if (bike.crashTimer == 0)
         track.followsRider = false;
-    const bool tracks = Past(place, node.successorPlace) <= 0 && Past(place, node.entryPlace) >= 0;
+    const bool tracks =
+        DistancePast(place, node.successorPlace) <= 0 && DistancePast(place, node.entryPlace) >= 0;
     if (tracks)
         track.aimIsFixed = false;
     camera.focus =
@@ -201,13 +203,13 @@ static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const
     else
         camera.forward = node.direction;
 
-    if (node.Has(CameraNode::ZoomsByChance))
+    if (node.Has(CameraNode::ZoomsAtRandom))
     {
         if (tracks)
-            ZoomByChance(camera, 5);
+            ZoomAtRandom(camera, 5);
     }
     else if (node.Has(CameraNode::ZoomsAtExit))
-        track.zoomSize = Past(place, node.exitPlace) * (reverses ? -1 : 1) > 0 ? node.zoomSize : 0;
+        track.zoomSize = DistancePast(place, node.exitPlace) * (reverses ? -1 : 1) > 0 ? node.zoomSize : 0;
 
     const float distance = std::max(Vec3Length(camera.focus - camera.position), 0.1f);
     const float wanted = WantedFov(camera, node, view, distance);
@@ -215,7 +217,7 @@ static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const
                             : Blend(camera.fov, wanted,
                                     tracks ? float(node.fovRate) / 1000 : float(settings.zoomRateAhead));
     camera.up = node.Has(CameraNode::UsesUp) ? node.up : worldUp;
-    ApplyMinFovDolly(camera, leastFov);
+    ApplyMinFovDolly(camera, minimumFov);
     if (node.Has(CameraNode::Shakes))
         ShakeWithBikes(camera);
 }
@@ -242,7 +244,7 @@ static bool FilmOnSkidPan(Camera& camera, const FilmedBike& bike)
     camera.focusValid = true;
     camera.forward = Vec3Normalise(camera.focus - camera.position);
     camera.up = worldUp;
-    ZoomByChance(camera, 5);
+    ZoomAtRandom(camera, 5);
     const float distance = std::max(Vec3Length(camera.focus - camera.position), 0.1f);
     const float wanted = track.zoomSize > 0
                              ? std::min(std::atan(float(track.zoomSize) / distance), place.viewAngle)
@@ -255,14 +257,14 @@ void Camera::SolveTrackside(const FilmedBike& bike)
 {
     if (!FilmOnSkidPan(*this, bike))
         FilmFromNode(*this, bike, cameraSets->trackside, trackNode, false,
-                     LeastTracksideFov(race->track.data.index));
+                     MinTracksideFov(race->track.data.index));
 }
 
 void Camera::SolveTolm(const FilmedBike& bike)
 {
     if (!FilmOnSkidPan(*this, bike))
         FilmFromNode(*this, bike, cameraSets->tolm, tolmNode, initCheats[Cheat::ReverseTrack],
-                     LeastTolmFov(race->track.data.index));
+                     MinTolmFov(race->track.data.index));
 }
 
 void Camera::SolveOrvel()
@@ -363,7 +365,8 @@ static void FlyAlong(Camera& camera, LapPlace bike)
         helicopter = {.place = bike};
         return;
     }
-    helicopter.step = std::clamp(Past(bike, helicopter.place), helicopter.step - 1, helicopter.step + 1);
+    helicopter.step =
+        std::clamp(DistancePast(bike, helicopter.place), helicopter.step - 1, helicopter.step + 1);
     helicopter.place = LapPlace(helicopter.place + helicopter.step);
 }
 
@@ -413,7 +416,7 @@ void Camera::SolveHeli(const FilmedBike& bike)
     if (!cut)
         Wobble(*this);
 
-    ZoomByChance(*this, cameraSettings.helicopter.minZoom);
+    ZoomAtRandom(*this, cameraSettings.helicopter.minZoom);
     const float wanted = WantedFov(*this, leg, bike.bike.cursor.across);
     fov = cut ? wanted : Blend(fov, wanted, cameraSettings.helicopter.zoomRate);
     cut = wasCut;

@@ -65,7 +65,7 @@ struct GrainSettings
 
     FloatTweakVariable shake{"camera/film_grain/shake_acceleration_factor", 20, 0, 100};
     FloatTweakVariable decay{"camera/film_grain/feedback/decay", 0.9f, 0, 1};
-    FloatTweakVariable leastSpeed{"camera/film_grain/feedback/wheel_speed_min", 0.02f, 0, 10};
+    FloatTweakVariable minSpeed{"camera/film_grain/feedback/wheel_speed_min", 0.02f, 0, 10};
     FloatTweakVariable speedOffset{"camera/film_grain/feedback/wheel_speed_offset", 0.5f, 0, 10};
     GrainFeedback skid{"camera/film_grain/feedback/skid", 0, 1, 0, 0.6f};
     GrainFeedback brake{"camera/film_grain/feedback/brake", 0.2f, 2, 0, 0.3f};
@@ -113,7 +113,7 @@ bool FilmGrainEffect::IsActive() const
 }
 
 /// From 0 for a smooth ride to 1 and more.
-float FilmGrainEffect::Feel(const Camera& camera)
+float FilmGrainEffect::MeasureRoughness(const Camera& camera)
 {
     const EffectBike& bike = *camera.seen;
     const float speed = Vec3Length(bike.move);
@@ -124,7 +124,7 @@ float FilmGrainEffect::Feel(const Camera& camera)
             continue;
         skid += wheel.spin + wheel.lock;
         brake += wheel.brake;
-        if (speed <= settings.leastSpeed || wheel.surface == SurfaceNone)
+        if (speed <= settings.minSpeed || wheel.surface == SurfaceNone)
             continue;
         const float rough = wheel.depth * 10 * (settings.speedOffset + speed),
                     stiff = 1 + 0.5f * wheel.suspension;
@@ -170,7 +170,7 @@ void FilmGrainEffect::Update(const Camera& camera, int raceClock)
     lastTurn = 0;
     if (!camera.seen)
         return;
-    const float felt = Feel(camera);
+    const float felt = MeasureRoughness(camera);
     multiply *= std::min(felt, 1.0f);
     add *= std::min(felt, 1.0f);
     level = felt * settings.decay;

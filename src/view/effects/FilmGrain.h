@@ -20,7 +20,7 @@ public:
     FilmGrain GetGrain() const;
 
 private:
-    float Feel(const Camera& camera);
+    float MeasureRoughness(const Camera& camera);
 
     std::unique_ptr<Texture> film, video;
     float repeatU = 5, repeatV = 4; ///< one texel for each pixel

@@ -63,7 +63,7 @@ static const DropletSettings* SettingsOf(const Camera& camera)
 }
 
 /// Drops bend the picture where there can be a copy of it to look into.
-static bool CanBend()
+static bool CanRefract()
 {
     return dx.pixelShader && sharedTargets.canvas && sharedTargets.canvas->surface;
 }
@@ -81,7 +81,7 @@ void LoadDroplets()
         for (const int corner : {0, 1, 2, 0, 2, 3})
             indices.push_back(uint16_t(4 * i + corner));
     lens->indices = CreateDeviceIndexBuffer(indices);
-    lens->texture = LoadTexture(CanBend() ? "misc/droplet.bumpmap" : "misc/droplet.tex");
+    lens->texture = LoadTexture(CanRefract() ? "misc/droplet.bumpmap" : "misc/droplet.tex");
 }
 
 // Every tick
@@ -154,7 +154,7 @@ static void MaybeLand(Drop& drop, const LensTick& tick, const Camera& camera)
     drop.x = spread * (RandomUnit() - 0.5f) / camera.aspect + 0.5f;
     drop.y = spread * (RandomUnit() - 0.5f) + 0.5f;
     drop.size = (1 - s.sizeRand + RandomUnit() * s.sizeRand) * s.size;
-    drop.isBig = RandomUnit() < (CanBend() ? s.bigFreq * tick.speed + s.spraySize * camera.spray : 0);
+    drop.isBig = RandomUnit() < (CanRefract() ? s.bigFreq * tick.speed + s.spraySize * camera.spray : 0);
     if (drop.isBig)
         drop.size *= s.sizeBig;
     else
@@ -188,7 +188,7 @@ void UpdateDroplets(const Camera& camera)
 
 void CopyPictureForDrops(const Camera& camera)
 {
-    if (!LensDroplets::current || !CanBend() || !SettingsOf(camera))
+    if (!LensDroplets::current || !CanRefract() || !SettingsOf(camera))
         return;
     FlushBatch();
     RenderTarget* const picture = GetCustomRenderTarget();
@@ -212,7 +212,7 @@ static LensLook LookOf(const Camera& camera)
     if (camera.IsBesideTrack())
     {
         constexpr uint32_t zooms =
-            CameraNode::KeepsFraming | CameraNode::ZoomsByChance | CameraNode::ZoomsAtExit;
+            CameraNode::KeepsFraming | CameraNode::ZoomsAtRandom | CameraNode::ZoomsAtExit;
         const CameraNode* const node = camera.Node();
         const bool isZoomed = camera.zoom > 2 || (node && node->flags & zooms);
         const float zoom = look.scale = isZoomed ? camera.zoom / 2 : 1.5f;
@@ -227,7 +227,7 @@ static LensLook LookOf(const Camera& camera)
 /// To the card; returns how many there are.
 static int SendDrops(LensDroplets& lens, const DropletSettings& settings, const LensLook& look)
 {
-    const bool bends = CanBend();
+    const bool bends = CanRefract();
     int first = 0, count = 0;
     lens.vertices.Restart();
     for (const Drop& drop : lens.drops)
@@ -264,7 +264,7 @@ static void DrawDrops(const Camera& camera, uint32_t stencil)
     SetStreams(lens->vertices.device, sizeof(DropVertex), &lens->indices);
     const uint32_t word = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU) | stencil;
     Texture* const textures[] = {lens->texture.get(), nullptr, sharedTargets.canvas.get(), nullptr};
-    if (CanBend())
+    if (CanRefract())
         BindDrawTextures(textures, STAGES_DROPLETS, word, SHADER_DROPLETS);
     else
         BindDrawTextures({textures, 1}, STAGE_TEXTURE | STAGE_VERTEX_ALPHA, word, SHADER_DROPLETS);

@@ -50,12 +50,12 @@ static EmitterRequest TearGround(const Torn& torn, const EffectBike& bike,
                                  const EmitterConditions& conditions)
 {
     const EffectWheel &front = bike.wheels[0], &rear = bike.wheels[1];
-    const bool rearIsThere = rear.touches && rear.surface == torn.surface;
-    const bool frontIsThere = front.touches && front.surface == torn.surface;
-    const bool spins = rearIsThere && rear.spin > 0;
+    const bool rearTouches = rear.touches && rear.surface == torn.surface;
+    const bool frontTouches = front.touches && front.surface == torn.surface;
+    const bool spins = rearTouches && rear.spin > 0;
     const GroundTouch* const from = spins          ? &rear
-                                    : frontIsThere ? static_cast<const GroundTouch*>(&front)
-                                    : rearIsThere  ? &rear
+                                    : frontTouches ? static_cast<const GroundTouch*>(&front)
+                                    : rearTouches  ? &rear
                                     : bike.scrape > 0 && bike.body.surface == torn.surface ? &bike.body
                                                                                            : nullptr;
     if (!from)

@@ -134,12 +134,12 @@ static int NextByte()
     return NextRandom(chance) & 0xFF;
 }
 /// Mostly near 0.
-static float Signed(float most)
+static float RandomSpread(float most)
 {
     const float u = float(NextByte() - 128) / 128;
     return u * std::abs(u) * most;
 }
-static float Unsigned(float most)
+static float RandomUpTo(float most)
 {
     const float u = float(NextByte()) / 255;
     return u * u * most;
@@ -178,12 +178,12 @@ struct SpawnTick
 static Vector3 BirthVelocity(const ParticleLook& look, const EmitterRequest& request)
 {
     Vector3 v = request.direction * (float(look.duration) * look.sprayScale);
-    const float aside = Signed(look.sprayAside);
+    const float aside = RandomSpread(look.sprayAside);
     v = {v.x * std::cos(aside) + v.z * std::sin(aside), v.y, v.z * std::cos(aside) - v.x * std::sin(aside)};
-    if (const float up = Unsigned(look.sprayUp); v.x != 0 || v.z != 0)
+    if (const float up = RandomUpTo(look.sprayUp); v.x != 0 || v.z != 0)
         v = v * RotationFromAxisAngle(Vec3Normalise({-v.z, 0, v.x}), up);
-    v.y += (look.up + Signed(look.upRandom)) * request.upScale;
-    const float far = Signed(look.aside), angle = float(NextByte()) * std::numbers::pi_v<float> / 256;
+    v.y += (look.up + RandomSpread(look.upRandom)) * request.upScale;
+    const float far = RandomSpread(look.aside), angle = float(NextByte()) * std::numbers::pi_v<float> / 256;
     v.x += std::cos(angle) * far;
     v.z -= std::sin(angle) * far;
     return v;
@@ -194,8 +194,8 @@ static uint32_t BirthColour(const ParticleLook& look, const HsvColour& light, fl
 {
     float saturation = std::min(light.saturation * look.saturationScale, look.saturationMax);
     const float value = std::min(light.value * look.valueScale, look.valueMax);
-    const float hue = light.hue + Signed(look.hueRandom);
-    const float lit = std::clamp(value + Signed(std::max(value, 0.5f) * look.valueRandom), 0.0f, 1.0f) *
+    const float hue = light.hue + RandomSpread(look.hueRandom);
+    const float lit = std::clamp(value + RandomSpread(std::max(value, 0.5f) * look.valueRandom), 0.0f, 1.0f) *
                       tick.brightness * brightness;
     if (brightness > 1)
         saturation = std::max(0.0f, saturation - (brightness - 1));

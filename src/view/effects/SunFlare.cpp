@@ -23,7 +23,7 @@ struct SunFlare : OncePerRace<SunFlare>
 {
     std::unique_ptr<Texture> rays, glow;
     std::array<float, tests> visible{}; ///< 0 to 1, one frame ago
-    bool isCounting = false;            ///< the card has not answered yet
+    bool isQueryPending = false;        ///< the card has not answered yet
     bool isVisible = false;
     Vector3 direction{0, 1, 0}; ///< towards the sun
     float glare = 0;            ///< how much it blinds
@@ -92,7 +92,7 @@ static void CollectTests(SunFlare& sun, const Camera& camera)
         if (uint32_t seen = 0; GetVisibilityQueryResult(FirstTest(camera) + i, seen, 0))
         {
             sun.visible[i] = float(std::min(seen, pixels)) / pixels;
-            sun.isCounting = false;
+            sun.isQueryPending = false;
         }
     sun.isVisible =
         std::any_of(sun.visible.begin(), sun.visible.end(), [](float share) { return share > 0; });
@@ -126,7 +126,7 @@ static void IssueTests(SunFlare& sun, const Camera& camera)
         FlushBatch();
         EndVisibilityQuery(FirstTest(camera) + i);
     }
-    sun.isCounting = true;
+    sun.isQueryPending = true;
 }
 
 void MeasureSun(const Camera& camera, const Vector3& sunlight)
@@ -142,9 +142,9 @@ void MeasureSun(const Camera& camera, const Vector3& sunlight)
         sun->isVisible = true;
         return;
     }
-    if (sun->isCounting)
+    if (sun->isQueryPending)
         CollectTests(*sun, camera);
-    if (!sun->isCounting)
+    if (!sun->isQueryPending)
         IssueTests(*sun, camera);
 }
 

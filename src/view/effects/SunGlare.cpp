@@ -17,8 +17,8 @@
 
 struct SunGlare
 {
-    bool isCounting = false; ///< the card has not answered yet
-    uint32_t pixels = 1;     ///< of the test box that were seen
+    bool isQueryPending = false; ///< the card has not answered yet
+    uint32_t pixels = 1;         ///< of the test box that were seen
     float level = 1;
     std::optional<Vector3> place; ///< on the picture, -1 to 1 to the right and up; none behind the viewer
 };
@@ -26,7 +26,7 @@ static SunGlare glare;
 
 static bool IsSunGlareEnabled()
 {
-    return raceSettings.weather == Weather::Sunny && secondSunView.on && sunView.on && viewCount == 1 &&
+    return raceSettings.weather == Weather::Sunny && sunGlareView.on && sunView.on && viewCount == 1 &&
            !HidesWeather() && !renderCheats[Cheat::Wireframe] && dx.gouraudAlpha;
 }
 
@@ -43,18 +43,16 @@ static std::optional<Vector3> FindSun(const Vector3& sunlight)
         ToClipSpace(view.cameraPosition - Vec3Normalise(sunlight) * 1000, view.viewProjection);
     if (w <= 0)
         return {};
-    return Vector3{x / w, y / w + secondSunView.height, 0};
+    return Vector3{x / w, y / w + sunGlareView.height, 0};
 }
 
 /// Within the picture, as far as it reaches.
 static void DrawTestBox(const Vector3& sun, bool outline)
 {
     const auto inside = [](float v) { return std::clamp(v, -1.0f, 1.0f); };
-    const float left = inside(sun.x - secondSunView.testWidth),
-                right = inside(sun.x + secondSunView.testWidth),
-                low = inside(sun.y - secondSunView.testHeight),
-                high = inside(sun.y + secondSunView.testHeight);
-    const float depth = outline ? 0 : float(secondSunView.testDepth);
+    const float left = inside(sun.x - sunGlareView.testWidth), right = inside(sun.x + sunGlareView.testWidth),
+                low = inside(sun.y - sunGlareView.testHeight), high = inside(sun.y + sunGlareView.testHeight);
+    const float depth = outline ? 0 : float(sunGlareView.testDepth);
     const KeepCamera keep;
     SetOrthographicProjection(-1, 1, 1, -1, 0, 1);
     const uint32_t hidden = outline ? uint32_t(Wireframe) : NoColourWrite | NoAlphaWrite;
@@ -73,19 +71,19 @@ void IssueSunQueries(const Camera& camera, const Vector3& sunlight)
         return;
     const int slot = camera.viewIndex * 64 + 16;
     glare.place = FindSun(sunlight);
-    if (glare.isCounting)
-        glare.isCounting = !GetVisibilityQueryResult(slot, glare.pixels, 0);
+    if (glare.isQueryPending)
+        glare.isQueryPending = !GetVisibilityQueryResult(slot, glare.pixels, 0);
     if (!glare.place)
         glare.pixels = 0;
-    else if (!glare.isCounting)
+    else if (!glare.isQueryPending)
     {
         FlushBatch();
         BeginVisibilityQuery(slot);
         DrawTestBox(*glare.place, false);
         EndVisibilityQuery(slot);
-        glare.isCounting = true;
+        glare.isQueryPending = true;
     }
-    if (glare.place && secondSunView.showTest)
+    if (glare.place && sunGlareView.showTest)
         DrawTestBox(*glare.place, true);
 }
 
@@ -100,7 +98,7 @@ static uint32_t Tint(const AlphaColourTweak<IntTweakVariable>& colour, const Lig
 /// A point of the fan's rim. A part of the circle may have a rim of its own.
 static BatchVertex16 RimPoint(int i, const Vector3& sun, float aspect, float size, const LightColour& light)
 {
-    const auto& glow = secondSunView.glow;
+    const auto& glow = sunGlareView.glow;
     const float part = std::fmod(float(i) / float(glow.segments), 1.0f),
                 angle = 2 * std::numbers::pi_v<float> * float(i) / float(glow.segments) + glow.rotate;
     const bool isFirst = part >= glow.start && part <= glow.end;
@@ -114,7 +112,7 @@ void DrawSunGlare(const Camera& camera)
     if (!IsSunGlareEnabled())
         return;
     const float change =
-        int(glare.pixels) < secondSunView.fadeStart ? -secondSunView.fadeSpeed : +secondSunView.fadeSpeed;
+        int(glare.pixels) < sunGlareView.fadeStart ? -sunGlareView.fadeSpeed : +sunGlareView.fadeSpeed;
     glare.level = std::clamp(glare.level + change, 0.0f, 1.0f);
     if (glare.level == 0 || !glare.place)
         return;
@@ -124,17 +122,17 @@ void DrawSunGlare(const Camera& camera)
     const float share = glare.level * float(255 - camera.blur) / 255 / (outside * outside);
     const LightColour light{camera.tint.red * share, camera.tint.green * share, camera.tint.blue * share};
     const float size = std::max(
-        1 + secondSunView.fovAdjust * secondSunView.fovFactor * (secondSunView.fovCentre - camera.fov), 0.2f);
+        1 + sunGlareView.fovAdjust * sunGlareView.fovFactor * (sunGlareView.fovCentre - camera.fov), 0.2f);
     const float aspect = 1 / camera.aspect;
 
     FlushBatch();
     const KeepCamera keep;
     SetOrthographicProjection(-aspect, aspect, 1, -1, 0, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1) | Blended(secondSunView.glow.blend.GetMode()),
+    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1) | Blended(sunGlareView.glow.blend.GetMode()),
                      SHADER_GOURAUD);
     const BatchVertex16 middle{{glare.place->x * aspect, glare.place->y, 0},
-                               Tint(secondSunView.glow.centreColour, light)};
-    for (int i = 0; i < secondSunView.glow.segments; ++i)
+                               Tint(sunGlareView.glow.centreColour, light)};
+    for (int i = 0; i < sunGlareView.glow.segments; ++i)
         QueueColouredTriangle({middle, RimPoint(i, *glare.place, aspect, size, light),
                                RimPoint(i + 1, *glare.place, aspect, size, light)});
     FlushBatch();

@@ -151,7 +151,7 @@ void WaterEffect::Update(const Camera& camera, float seconds, void (*drawMirrore
         return;
     if (CheckCameraDiscontinuity(snapshot, {camera.position, camera.forward, camera.up}))
     {
-        isCounting = false;
+        isQueryPending = false;
         seenPixels = 0xFFFF;
     }
     BuildGrid(camera);
@@ -197,11 +197,11 @@ void WaterEffect::Draw(const Camera& camera)
     if (!isThere || !scene.water.draw)
         return;
     const int test = camera.viewIndex * 64 + 32;
-    if (isCounting && GetVisibilityQueryResult(test, seenPixels, 0xFFFF))
-        isCounting = false;
+    if (isQueryPending && GetVisibilityQueryResult(test, seenPixels, 0xFFFF))
+        isQueryPending = false;
     if (rows == 0)
     {
-        isCounting = false;
+        isQueryPending = false;
         seenPixels = 0xFFFF;
         return;
     }
@@ -214,13 +214,13 @@ void WaterEffect::Draw(const Camera& camera)
                      NoCulling | FullMipFilter | DepthMode(2) | Blended(BLEND_XLU) | AlphaAtLeast(8),
                      SHADER_WATER);
     SetFresnelConstants();
-    const bool counts = !isCounting;
+    const bool counts = !isQueryPending;
     if (counts)
         BeginVisibilityQuery(test);
     DrawTriangles(0, (rows - 1) * (columns - 1) * 2);
     if (counts)
     {
         EndVisibilityQuery(test);
-        isCounting = true;
+        isQueryPending = true;
     }
 }

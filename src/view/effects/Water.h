@@ -61,5 +61,5 @@ private:
     float lastTime = 0, waveTime = 0;
     CameraSnapshot snapshot;
     uint32_t seenPixels = 0xFFFF; ///< of the water, in the frame before
-    bool isCounting = false;
+    bool isQueryPending = false;
 };

@@ -113,9 +113,11 @@ static void Stop(WaterTrails& all, int bike)
 static void LayPair(WaterTrails& all, WaterTrail& trail, const EffectBike& bike)
 {
     const EffectWheel& wheel = bike.wheels[1];
-    const Vector3 ofWay = Vec3Normalise(Cross(Vec3Normalise(wheel.point - trail.lastPosition), wheel.normal));
-    const Vector3 ofSpeed = Vec3Normalise(Cross(Vec3Normalise(bike.velocity), wheel.normal));
-    const Vector3 side = Dot(ofWay, ofWay) >= 0.01f ? (ofWay + ofSpeed) * 0.5f : ofSpeed;
+    const Vector3 acrossPath =
+        Vec3Normalise(Cross(Vec3Normalise(wheel.point - trail.lastPosition), wheel.normal));
+    const Vector3 acrossVelocity = Vec3Normalise(Cross(Vec3Normalise(bike.velocity), wheel.normal));
+    const Vector3 side =
+        Dot(acrossPath, acrossPath) >= 0.01f ? (acrossPath + acrossVelocity) * 0.5f : acrossVelocity;
     const Vector3 place = wheel.point + wheel.normal * skidView.floorShift;
     // A leaned wheel throws more water to the outside.
     const float outwards = Dot(side, bike.up);

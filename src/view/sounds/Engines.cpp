@@ -40,7 +40,7 @@ static struct
 std::array<HeardBike, channelCount> heardBikes;
 
 /// How far x is on the way from a to b, 0 to 1. A way without length is passed at once.
-static float PartOfWay(float x, float a, float b)
+static float InverseLerp(float x, float a, float b)
 {
     return a == b ? float(x >= a) : std::clamp((x - a) / (b - a), 0.0f, 1.0f);
 }
@@ -80,8 +80,8 @@ bool HeardBike::Update(const Race& race, bool leaves)
     if (!UpdateFade(race, leaves))
         return false;
     channel->SetLevel((255 - bike->awayFade) / 255 * fade);
-    const bool isElsewhere = std::exchange(seenJumps, bike->jumps) != bike->jumps;
-    if (!isElsewhere) // else its last move tells nothing
+    const bool hasTeleported = std::exchange(seenJumps, bike->jumps) != bike->jumps;
+    if (!hasTeleported) // else its last move tells nothing
         PlaceInSpace();
     revs += (WantedRevs() - revs) * 0.6f; // stay smooth when they come from another source
     const float throttle = float(bike->input.throttle) / 255;
@@ -94,7 +94,7 @@ bool HeardBike::Update(const Race& race, bool leaves)
         MixAllParts();
     else
         MixTwoParts(race);
-    if (isElsewhere)
+    if (hasTeleported)
         noises.End();
     else
         noises.Update(*bike, *viewer, *channel);
@@ -303,9 +303,9 @@ void HeardBike::MixTwoParts(const Race& race)
 {
     UpdateGearPitch();
     float volume = UpdateVolume();
-    const float standing = 1 - PartOfWay(Vec3Length(bike->pose.frameMove), 0, still.speed);
+    const float standing = 1 - InverseLerp(Vec3Length(bike->pose.frameMove), 0, still.speed);
     if (revs < still.revs2)
-        volume *= 1 - (1 - PartOfWay(revs, still.revs1, still.revs2)) * standing * still.fade;
+        volume *= 1 - (1 - InverseLerp(revs, still.revs1, still.revs2)) * standing * still.fade;
 
     float accPitch = sound->accPitchRange * revs * gearPitch + sound->accBasePitch;
     float decPitch = sound->decPitchRange * revs * gearPitch + sound->decBasePitch;
@@ -394,14 +394,14 @@ void HeardBike::UpdateBackfire()
 
 // Who is heard
 
-static void FreePlace(size_t place)
+static void FreeSlot(size_t place)
 {
     if (heardBikes[place].Bike())
         soundChannels[place].Silence();
     heardBikes[place] = {};
 }
 
-struct Listened
+struct AudibleBike
 {
     const RaceBike* bike;
     const Camera* viewer;
@@ -409,9 +409,9 @@ struct Listened
 };
 
 /// The view from which a bike is heard best.
-static Listened FindViewer(const RaceBike& bike)
+static AudibleBike FindViewer(const RaceBike& bike)
 {
-    Listened best{&bike, nullptr, 0};
+    AudibleBike best{&bike, nullptr, 0};
     for (const Camera& camera : cameras)
     {
         const bool atBike =
@@ -426,12 +426,12 @@ static Listened FindViewer(const RaceBike& bike)
 
 void UpdateHeardBikes(const Race& race)
 {
-    std::vector<Listened> all;
+    std::vector<AudibleBike> all;
     for (const auto& bike : race.bikes)
-        if (const Listened heard = FindViewer(*bike); heard.viewer && bike->TakesPart())
+        if (const AudibleBike heard = FindViewer(*bike); heard.viewer && bike->TakesPart())
             all.push_back(heard);
     std::stable_sort(all.begin(), all.end(),
-                     [](const Listened& a, const Listened& b) { return a.distance < b.distance; });
+                     [](const AudibleBike& a, const AudibleBike& b) { return a.distance < b.distance; });
 
     const size_t heardCount = std::min(all.size(), heardBikes.size());
     std::array<bool, channelCount> isTaken{}, leaves{};
@@ -439,10 +439,10 @@ void UpdateHeardBikes(const Race& race)
     {
         HeardBike& place = heardBikes[i];
         const auto found = std::find_if(all.begin(), all.end(),
-                                        [&](const Listened& heard) { return heard.bike == place.Bike(); });
+                                        [&](const AudibleBike& heard) { return heard.bike == place.Bike(); });
         const size_t rank = size_t(found - all.begin());
         if (!place.Bike() || found == all.end())
-            FreePlace(i);
+            FreeSlot(i);
         else if (rank < heardCount && found->viewer == place.Viewer())
             isTaken[rank] = true;
         else
@@ -458,14 +458,14 @@ void UpdateHeardBikes(const Race& race)
             isTaken[rank] = true;
         }
         if (heardBikes[i].Bike() && !heardBikes[i].Update(race, leaves[i]))
-            FreePlace(i);
+            FreeSlot(i);
     }
 }
 
 void ForgetHeardBikes()
 {
     for (size_t i = 0; i < heardBikes.size(); ++i)
-        FreePlace(i);
+        FreeSlot(i);
 }
 
 void LoadEngineSounds(const Race& race)

@@ -214,7 +214,7 @@ void BikeNoises::UpdateScrape(const RaceBike& bike, SoundChannel& channel)
 // Blows
 
 /// `doubled`: twice, which makes it fuller.
-static void PlayBlow(SoundChannel& channel, Sample sample, float volume, bool doubled)
+static void PlayImpact(SoundChannel& channel, Sample sample, float volume, bool doubled)
 {
     const float pitch = 1 + float(NextRandom(globalRandomState) % 250) * 0.001f;
     StartVoice(sample, {.channel = &channel, .pitch = pitch, .volume = volume, .once = true});
@@ -238,7 +238,7 @@ static void HitObject(SoundChannel& channel, ObjectType type, float strength)
     const size_t kind = size_t(type) - size_t(ObjectType::Cone);
     const float share = impactTweaks.objectStrength;
     const float volume = impactTweaks.objectVolume * (1 - share + std::min(strength, 10.0f) * 0.1f * share);
-    PlayBlow(channel, samples[kind], volume, impactTweaks.doubled[kind]);
+    PlayImpact(channel, samples[kind], volume, impactTweaks.doubled[kind]);
 }
 
 static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample, bool isOwn)
@@ -250,13 +250,13 @@ static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample
     if (strength < 1 || sample == Sample::None)
         return;
     const int size = SizeOf(strength, 5, 10);
-    PlayBlow(channel, sample + size, impactTweaks.ground[size], size >= impactTweaks.doubledSize);
+    PlayImpact(channel, sample + size, impactTweaks.ground[size], size >= impactTweaks.doubledSize);
     if (isOwn && renderCheats[Cheat::Brringadingding])
         StartVoice(Sample::BrringBeep,
                    {.channel = &channel, .pitch = 0.75f + RandomScaled(0.5f), .once = true});
 }
 
-static void PlayBlows(const RaceBike& bike, SoundChannel& channel, bool isOwn)
+static void PlayImpacts(const RaceBike& bike, SoundChannel& channel, bool isOwn)
 {
     const GPBike& body = bike.physics->body;
     if (body.hardestHit < 1)
@@ -266,8 +266,8 @@ static void PlayBlows(const RaceBike& bike, SoundChannel& channel, bool isOwn)
     else if (body.hardestHitOtherType == ObjectType::Bike)
     {
         const int size = SizeOf(body.hardestHit, 10, 20);
-        PlayBlow(channel, Sample::ImpactMetal + size, impactTweaks.bike[size],
-                 size >= impactTweaks.doubledSize);
+        PlayImpact(channel, Sample::ImpactMetal + size, impactTweaks.bike[size],
+                   size >= impactTweaks.doubledSize);
     }
     else if (body.hardestHitMaterial > 0)
         HitGround(channel, bike, SoundsOf(body.hardestHitMaterial).impact, isOwn);
@@ -287,7 +287,7 @@ void BikeNoises::Update(const RaceBike& bike, const Camera& viewer, SoundChannel
         rumble.End();
     }
     UpdateSkid(bike, channel);
-    PlayBlows(bike, channel, isOwn);
+    PlayImpacts(bike, channel, isOwn);
     UpdateScrape(bike, channel);
 }
 

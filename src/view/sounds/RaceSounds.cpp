@@ -27,23 +27,24 @@ static bool IsPaused()
 }
 
 /// Whether the race's own sounds rest: a replay is heard only at normal speed, a challenge only until it is won.
-static bool RaceRests()
+static bool RaceIsSilent()
 {
     if (IsPaused())
         return true;
     const ReplayRequest pace = race->replay.pace;
-    const bool isOddReplay =
+    const bool isReplayAtOddSpeed =
         race->replay.isPlaying && pace != ReplayRequest::Play && pace != ReplayRequest::Loop;
-    return isOddReplay || (race->challenge && race->challenge->state == Challenge::State::Succeeded);
+    return isReplayAtOddSpeed || (race->challenge && race->challenge->state == Challenge::State::Succeeded);
 }
 
-SoundScene WhatIsHeard()
+SoundScene GetSoundScene()
 {
-    const bool inRace = race && GetGameStateFlags() & InRace, justBack = FocusLossCountdown > 0;
-    const bool musicRests = inRace && !race->replay.isPlaying &&
-                            (IsPaused() || justBack || IsScreenShown(Screen::SilencesMusic, true));
-    return {.race = inRace && !RaceRests() && !justBack,
-            .music = !musicRests,
+    const bool inRace = race && GetGameStateFlags() & InRace, justRegainedFocus = FocusLossCountdown > 0;
+    const bool musicIsSilent =
+        inRace && !race->replay.isPlaying &&
+        (IsPaused() || justRegainedFocus || IsScreenShown(Screen::SilencesMusic, true));
+    return {.race = inRace && !RaceIsSilent() && !justRegainedFocus,
+            .music = !musicIsSilent,
             .musicMayReturn = !inRace || !race->Ends(),
             .musicStays = IsScreenShown(Screen::KeepsMusic)};
 }
@@ -58,7 +59,7 @@ void LoadRaceSounds()
 }
 
 /// None of what is playing now fits any more.
-static void BreakOff()
+static void CutRaceSounds()
 {
     constexpr int breakTicks = 3; // bikes may still be on their way to their places
     StopSounds(RaceSounds);
@@ -70,7 +71,7 @@ static void BreakOff()
 
 void ResetRaceSounds()
 {
-    BreakOff();
+    CutRaceSounds();
     hasMusic = false;
     musicPresence = 1;
     if (raceSettings.mode != GameMode::Training)
@@ -113,11 +114,11 @@ void UpdateRaceSounds(float brightness)
     const int clock = race->clock;
     if (clock < lastClock ||
         clock > std::max(lastClock + 2, 0)) // a replay has jumped, or the race starts again
-        BreakOff();
+        CutRaceSounds();
     lastClock = clock;
     if (silentTicks > 0)
         --silentTicks;
-    else if (!RaceRests())
+    else if (!RaceIsSilent())
     {
         UpdateHeardBikes(*race);
         UpdateSurroundings(*race);

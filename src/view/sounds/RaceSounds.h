@@ -13,4 +13,4 @@ void PlayCues();
 void UpdateRaceSounds(float brightness);
 
 /// For UpdateSound: pages and pauses silence the race, and some of them the music.
-SoundScene WhatIsHeard();
+SoundScene GetSoundScene();

@@ -25,7 +25,7 @@ static struct
     FloatTweakVariable afterCrash{"sound/crowd/after_crash_excitement", 1.9153f, 0.0f, 6.0f};
     FloatTweakVariable rise{"sound/crowd/excitement_increase_speed", 0.0795999f, 0.0f, 0.1f};
     FloatTweakVariable fall{"sound/crowd/excitement_decrease_speed", 0.0015f, 0.0f, 0.1f};
-    FloatTweakVariable leastTannoy{"sound/crowd/min_tannoy_volume", 0.316f, 0.0f, 1.0f};
+    FloatTweakVariable minTannoyVolume{"sound/crowd/min_tannoy_volume", 0.316f, 0.0f, 1.0f};
     FloatTweakVariable tunnelDamp{"sound/crowd/tannoy_tunnel_damp", 0.27f, 0.0f, 1.0f};
     FloatTweakVariable tunnelStart{"sound/crowd/tannoy_tunnel_damp_start", 0.95f, 0.0f, 1.0f};
     FloatTweakVariable crashBackground{"sound/crowd/on_crash_suppress_background_loop", 0.6174f, 0.0f, 1.0f};
@@ -196,8 +196,9 @@ static void UpdateCrowd(const Race& race)
     {
         const float own = CrowdAt(*bike, side), other = CrowdAt(*bike, side == Left ? Right : Left);
         around.tannoy[side].Play(
-            Sample::Tannoy, {.volume = std::max(float(crowdTweaks.leastTannoy), own) * TunnelDamping(*bike),
-                             .gains = CrowdGains(side)});
+            Sample::Tannoy,
+            {.volume = std::max(float(crowdTweaks.minTannoyVolume), own) * TunnelDamping(*bike),
+             .gains = CrowdGains(side)});
         const float present = std::min(1.0f, own + other / 4);
         const float background = present - (lies ? crowdTweaks.crashBackground : 0.0f);
         const float cheer =

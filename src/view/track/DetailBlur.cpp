@@ -48,7 +48,7 @@ void DetailBlur::LoadDetailTextures(const std::string& path, std::span<Texture*>
         *channel = colourFile.ReadFloat();
     Loader pictures("(noassert)|" + path + ".detail_blur");
     const uint32_t count = pictures.ReadU32();
-    for (uint32_t i = 0; i < std::min<uint32_t>(count, MostDirections); ++i)
+    for (uint32_t i = 0; i < std::min<uint32_t>(count, MaxDirections); ++i)
         directions.push_back(std::make_unique<Texture>(pictures, false));
     const int size = std::min<int>(textureSettings.maxsize, 512);
     target =

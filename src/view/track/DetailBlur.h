@@ -37,7 +37,7 @@ Blur FindBlur(const BlurMotion& motion);
 class DetailBlur
 {
 public:
-    static constexpr int MostDirections = 64;
+    static constexpr int MaxDirections = 64;
 
     /// Reads "PATH.detail_blur" and "PATH.detail_color" and takes the place of the marked texture among the
     /// track's. Does nothing for a track without them, with several views or with

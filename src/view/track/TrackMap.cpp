@@ -107,7 +107,7 @@ void DrawTrackMap(const TrackMap& map, const TrackMapStyle& style)
 
     std::vector<Point2> inner, line, outer;
     const size_t end = size_t(style.end) % count;
-    for (size_t i = size_t(style.start) % count; line.size() < MostLinePoints; i = (i + 1) % count)
+    for (size_t i = size_t(style.start) % count; line.size() < MaxLinePoints; i = (i + 1) % count)
     {
         const Point2 point = style.centre + place(map.points[i]) * (map.scale * style.size);
         const Point2 aside = place(map.normals[i]) * edgeDistance;
