@@ -26,7 +26,8 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
     }
 }
 
-/// A guest's quick race, with the choices that a new profile has, but for the settings' weather, track and difficulty.
+/// A guest's quick race, with the choices that a new profile has. Only weather, track and difficulty come from the
+/// settings.
 void EnterFirstRace()
 {
     PlayerProfile& guest = GetPlayerProfile(0);

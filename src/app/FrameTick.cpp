@@ -20,7 +20,7 @@ static IntTweakVariable runStep{"run/step", 0, 0, 10000}; ///< single steps stil
 static IntTweakVariable runGrab{"run/grab", 0, 0, 1000};  ///< frames still to step and save as pictures
 constexpr float slowest = 0.01f, fastest = 10;
 static FloatTweakVariable runSpeed{"run/speed", 1.0f, slowest, fastest};
-static BoolTweakVariable runBreak{"run/break", false}; ///< known to settings files
+static BoolTweakVariable runBreak{"run/break", false}; ///< does nothing, but settings files may name it
 
 constexpr int stepsPerSecond = 60;
 constexpr int maxSteps = 6;

@@ -29,8 +29,8 @@ static int fadeLevel = 0;      ///< 0 to 255
 static bool fadingIn = false;
 static bool loadPending = false;
 
-/// Keeps the picture moving while the load reads its files, however many reads there are: 60 times a second, or half of
-/// the time where drawing is slow.
+/// Keeps the picture moving while the load reads its files, however many reads there are: 60 times a second or, where
+/// drawing is slow, for at most half of the time.
 static void RedrawDuringLoad()
 {
     static uint32_t begun = 0, taken = 0; // milliseconds

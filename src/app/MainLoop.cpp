@@ -29,7 +29,7 @@ void SetWindowActive(bool active)
     }
     ActiveFlag = active;
     SetSoundActive(active);
-    platform::WaitForScreen(active && dx.retracesync); // others ride on with whoever hides his window
+    platform::WaitForScreen(active && dx.retracesync); // a network race goes on while its window is hidden
 }
 
 /// The mouse pointer shows only over a window, and not while the mouse is being used.
@@ -63,7 +63,7 @@ static bool HandleEvent(const platform::Event& event)
     }
 }
 
-/// The game rests while its player looks at another window, but players of other machines ride on with him.
+/// The game rests while its player looks at another window, except in a session with other machines.
 static bool IsRunning()
 {
     return ActiveFlag || (session && session->active && session->kind == Session::Kind::Lan);

@@ -175,7 +175,7 @@ static void ControlDemoRace()
         race->End(AfterRace::TitleCards);
 }
 
-/// Whoever has seen enough of a lesson's guide rides himself.
+/// Whoever has seen enough of a lesson's guide takes the handlebars.
 static void ControlLesson()
 {
     if (!race->school || !race->school->lesson || IsPageShown() ||

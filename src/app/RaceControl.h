@@ -21,5 +21,5 @@ extern RaceFade raceFade;
 void ResetRaceControl();
 /// Before each tick. False when nothing must happen any more: another mode follows.
 bool ControlRace();
-/// Whoever leaves the race, or closes the window, keeps what he has achieved in it.
+/// Whoever leaves the race, or closes the window, keeps what was achieved in it.
 void SaveRaceResults();

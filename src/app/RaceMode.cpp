@@ -26,7 +26,7 @@
 #include <algorithm>
 
 static BoolTweakVariable fastMode{"camera/fast", false};          ///< fast forward, as in a replay
-static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10}; ///< a step, then
+static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10}; ///< ticks per step while it is on
 
 // From the grid to the first step
 

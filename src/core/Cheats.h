@@ -1,6 +1,6 @@
 #pragma once
-// The cheats. A player chooses them; a race takes the choice over when it is set up and, for the way it looks
-// and runs, when it begins. They are kept here because everything reads them, the graphics engine included.
+// The cheats. A player chooses them; a race copies the choice when it is set up and, for the way it looks and runs,
+// again when it begins. They are kept here because everything reads them, the graphics engine included.
 
 #include "core/TweakVariables.h"
 
@@ -35,7 +35,7 @@ public:
 
     BoolTweakVariable& operator[](Cheat cheat) { return switches[int(cheat)]; }
     const BoolTweakVariable& operator[](Cheat cheat) const { return switches[int(cheat)]; }
-    /// Whether lap times can't be compared with other races': no best time counts then.
+    /// Whether lap times can't be compared with those of other races. Best times don't count then.
     bool SpoilLapTimes() const;
 
 private:
@@ -46,7 +46,7 @@ private:
 };
 
 extern CheatSwitches chosenCheats; ///< "cheats/...": the player's choice
-extern CheatSwitches initCheats;   ///< "cheats/init/...": with which the race was set up and its track loaded
+extern CheatSwitches initCheats;   ///< "cheats/init/...": the choice when the race was set up
 extern CheatSwitches renderCheats; ///< "cheats/render/...": in force while the race runs
 
 /// Outside a race nothing is in force.

@@ -7,7 +7,7 @@
 #include <string>
 #include <type_traits>
 
-/// One value to format, with its type: a conversion that expects another one converts or writes nothing.
+/// One value to format, with its type. A conversion that expects another type converts the value or writes nothing.
 class FormatArgument
 {
 public:

@@ -16,12 +16,12 @@ extern bool ActiveFlag;
 /// Called when the graphics device is lost or comes back, which counts as losing or gaining the focus.
 extern void (*SetActive)(bool active);
 
-extern int32_t StepCounter;  ///< steps since the start; seeds and replays count on it
+extern int32_t StepCounter;  ///< steps since the start; seeds and replays depend on it
 extern int32_t FrameCounter; ///< frames really drawn
 /// Steps until the game's sound may come back after the window lost the focus.
 extern int32_t FocusLossCountdown;
 
-/// The mode word. Race, Frontend and Loading exclude each other.
+/// The mode word. At most one of InRace, InFrontend and InLoading is set.
 enum GameStateFlag : uint32_t
 {
     InRace = 1,

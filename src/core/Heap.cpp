@@ -15,7 +15,7 @@ namespace
 /// In front of every block handed out.
 struct alignas(16) BlockHeader
 {
-    size_t size; ///< with this header
+    size_t size; ///< including this header
     Heap* owner;
 };
 
@@ -23,7 +23,7 @@ struct alignas(16) BlockHeader
 struct alignas(16) Chunk
 {
     Chunk* next;
-    size_t size; ///< with this record
+    size_t size; ///< including this record
     bool lent;   ///< a block of the heap below; otherwise memory of the system
 };
 }
@@ -152,7 +152,7 @@ void EndHeapScope(AllocationContext& context)
     Heap* const ended = context.top;
     if (!ended->below)
         return;
-    // The scope stays on top while its release functions run: they may look for, and take back, each other.
+    // The scope stays on top while its release functions run: they may look for each other, and cancel each other.
     Heap* const below = ended->below;
     delete ended;
     context.top = below;

@@ -34,7 +34,7 @@ void FreeMemory(void* memory);
 
 /// Calls `release(object)` when the current scope ends.
 void OnScopeEnd(void (*release)(void*), void* object);
-/// Takes one such call back, wherever in the stack of scopes it was made.
+/// Cancels one such call, wherever in the stack of scopes it was made.
 void CancelOnScopeEnd(void (*release)(void*), void* object);
 
 namespace detail

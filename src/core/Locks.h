@@ -1,6 +1,6 @@
 #pragma once
 
-/// What the game and the launcher hold while they run (platform::NamedLock). A second game says so and ends; beside a
-/// launcher the game does not start, nor a launcher beside the game.
+/// The game holds both of these locks (platform::NamedLock) while it runs, the launcher only its own. So neither runs
+/// twice, and they never run at the same time.
 constexpr const char* gameLockName = "cqutaz4eodg";
 constexpr const char* launcherLockName = "ptogan5qkmqvn";

@@ -131,7 +131,7 @@ public:
     {
         ReadPart(table, record, table.GetField("_tweakable").GetBool() ? recordKey : nullptr);
     }
-    /// The same for a table within a record, which is tweakable when the record is: then it has a key.
+    /// The same for a table within a record's table. `tweakKey` is null unless the record is tweakable.
     void ReadPart(const Scripting::LuaObject& table, Owner& record, const char* tweakKey) const
     {
         for (const Field& field : fields)

@@ -85,6 +85,6 @@ private:
     static void* Allocate(void* state, void* block, size_t oldSize, size_t newSize);
 
     size_t usedBytes = 0;
-    bool isRunning = false; ///< a script's own memory has a limit
+    bool isRunning = false; ///< a script's memory is limited while it runs
     lua_State* lua;
 };

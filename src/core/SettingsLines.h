@@ -5,8 +5,7 @@
 
 #include <string_view>
 
-/// How far the bike whose files are being read is towards the second value: cornering, braking, throttle,
-/// transmission, each in [0, 1].
+/// The ratings of the bike whose files are being read, each in [0, 1]: 0 gives the first value, 1 the second.
 struct TweakKindFactors
 {
     float cornering = 0, braking = 0, throttle = 0, transmission = 0;

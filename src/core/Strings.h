@@ -16,8 +16,8 @@ constexpr bool IsBlank(char c)
 
 // Reading and writing single characters
 
-/// The character at `text`; '?' when its sequence is cut. A stray byte of the kind that continues a sequence
-/// counts with its low seven bits, so that 0x80 ends a text.
+/// The character at `text`; '?' when its sequence is cut. A stray continuation byte counts with its low seven bits, so
+/// that 0x80 ends a text.
 int32_t Utf8Decode(const char* text);
 /// Reads a character and steps past it; 0 at the end, where `text` stays.
 int32_t Utf8Next(const char*& text);

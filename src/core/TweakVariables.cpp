@@ -248,8 +248,8 @@ const char* FindNumber(const char* text)
     return *text && *text != '#' ? text : nullptr;
 }
 
-/// Walks the numbers of two texts side by side, until one of them has no more. Whatever stands between
-/// numbers separates them: "(0, 1)" and "[0 1]" are the same.
+/// Walks the numbers of two texts side by side, until one of them has no more. Anything between numbers separates them:
+/// "(0, 1)" and "[0 1]" are the same.
 template <class Use>
 void ForEachNumberPair(const char* a, const char* b, Use use)
 {

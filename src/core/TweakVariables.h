@@ -29,7 +29,7 @@ public:
     /// What the variable may hold, such as "(0, 10)"; empty for kinds without a range.
     virtual std::string GetRangeText() const { return {}; }
     /// Sets the value from `a` (at t = 0) and `b` (at t = 1).
-    /// `plain` says that both are one unannotated text.
+    /// `plain` says that both are the same text, without an annotation.
     virtual void SetFromTexts(float t, const char* a, const char* b, bool plain) = 0;
 
     const char* const key;

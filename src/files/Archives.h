@@ -1,16 +1,15 @@
 #pragma once
-// Archives, "FOLDER.ark": all files of one data folder in one, each packed or not, and the whole packed once
-// more or not. With an archive "rudoz_2004.ark" in the data folder the game reads archives only,
-// and no loose files.
+// Archives, "FOLDER.ark": all files of one data folder in one file. Each of them may be packed, and the whole may be
+// packed again. With an archive "rudoz_2004.ark" in the data folder the game reads archives only, and no loose files.
 //
 //     u32 method of the body
 //     body:  u32 directory size, directory, members
-//     directory:  u32 hash entries, u32 their place, u32 name entries, u32 their place, the tables, the names
-//     entry:  u32 method, u32 place of the member, u32 its size, u32 name hash or place of the name
+//     directory:  u32 hash entries, u32 their offset, u32 name entries, u32 their offset, the tables, the names
+//     entry:  u32 method, u32 offset of the member, u32 its size, u32 name hash or offset of the name
 //
-// Places in the directory count from its own start; those of members from the start of the file, or from the
-// start of the unpacked body. A member is in one table or in both: sorted by hash, sorted by name
-// ignoring case. tools/common/Packers.h writes archives.
+// Offsets in the directory count from its own start; those of members from the start of the file, or from the start of
+// the unpacked body. A member is in one table or in both: sorted by hash, sorted by name ignoring case.
+// tools/common/Packers.h writes archives.
 
 #include <cstdint>
 #include <string_view>
@@ -18,7 +17,7 @@
 struct ArchiveEntry
 {
     uint32_t method, position, size;
-    uint32_t key; ///< name hash or place of the name
+    uint32_t key; ///< name hash or offset of the name
 };
 
 /// Ignores the case of plain letters. Bytes count as signed.

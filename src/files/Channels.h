@@ -170,8 +170,8 @@ private:
 
 bool AnyFileMatches(std::string_view pattern, bool directories = false);
 
-/// Whether a text that somebody typed or a file holds may name a file or folder: one part of a path that
-/// means nothing but itself.
+/// Whether a text that somebody typed or a file holds may name a file or folder: a single part of a path, not hidden
+/// and without wildcards.
 bool IsFileName(std::string_view name);
 
 // Each of these reports its failure by the path's rule and returns the error.

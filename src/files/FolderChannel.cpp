@@ -168,7 +168,7 @@ ChannelError FolderFactory::OpenSaver(const ChannelPath& path, std::unique_ptr<C
 template <class Callback>
 void FolderFactory::ForEachMatch(std::string_view pattern, Callback callback) const
 {
-    // Without a last part, as in "save|Player /", nothing is meant, and not the whole folder.
+    // A pattern without a last part, such as "save|Player /", matches nothing rather than the whole folder.
     const size_t slash = pattern.find_last_of("/\\");
     const std::string name(pattern.substr(slash + 1));
     const std::string_view above = pattern.substr(0, slash == pattern.npos ? 0 : slash);

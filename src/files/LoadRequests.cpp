@@ -5,7 +5,7 @@
 
 void LoadRequestList::Process()
 {
-    // A loader may add requests of its own; they wait for the next time.
+    // A loader may add requests of its own; they wait for the next Process().
     std::vector<Request> served = std::move(requests);
     requests.clear();
     std::stable_sort(served.begin(), served.end(),

@@ -31,7 +31,7 @@ private:
     {
         std::string name;
         void* target;
-        /// Copies the result of an earlier request for the same, or loads it.
+        /// Copies the result of an earlier request for the same file, or loads it.
         void (*serve)(const Request& request, const Request* earlier);
     };
     std::vector<Request> requests;

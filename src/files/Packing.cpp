@@ -32,7 +32,7 @@ static void CopyMatch(std::span<std::byte> plain, size_t at, size_t distance, si
 
 static bool UnpackLzss(Bytes code, std::span<std::byte> plain)
 {
-    // A match names its place in a ring of 4096 bytes, whose first byte went to this one.
+    // A match names its place in a ring of 4096 bytes, and the first byte that came out went to this place.
     constexpr size_t ringStart = PackWindow - LzssLongestMatch;
     const auto* next = reinterpret_cast<const uint8_t*>(code.data());
     const uint8_t* const end = next + code.size();

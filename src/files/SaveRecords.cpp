@@ -54,7 +54,7 @@ void FinishInterruptedSave(const std::string& path)
     FinishSave(RecordFiles(path));
 }
 
-/// Gives up new files. As long as the main one is ready, the stream belongs to it.
+/// Discards new files. As long as the main one is ready, the stream belongs to it.
 static void DiscardNewFiles(const RecordFiles& files)
 {
     RemoveFile(files.main + ".ready");

@@ -38,9 +38,9 @@ enum class RecordState
     Missing,
     Damaged ///< or it can't be read
 };
-/// Fills the record's memory from its files. A record that is not sound leaves the memory as it was. Only one whose
-/// stream is damaged, or whose content makes no sense, clears the data, which describes nothing then. One that came with
-/// the game has no hash, and 20 more bytes in the stream's header.
+/// Fills the record's memory from its files. A record that is missing or damaged leaves the memory as it was, with one
+/// exception: when only the stream is damaged, or the content makes no sense, the data is cleared, since it describes
+/// nothing then. One that came with the game has no hash, and 20 more bytes in the stream's header.
 RecordState ReadSaveRecord(const SaveRecord& record, bool shipped = false);
 
 /// Puts a record's files in their places when a crash has prevented that. Only for code that copies, lists or

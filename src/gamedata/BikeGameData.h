@@ -95,7 +95,7 @@ public:
     /// What a custom bike wears, in bikeLiveries.
     int FindLivery() const;
 
-    /// Sets the full name. `whole` keeps it whole where the short name is shown: a player's own rider.
+    /// Sets the full name. `whole` shows it in full even where others have their short names: for a player's own rider.
     void SetRiderName(std::string_view name, bool whole = false);
     /// The last name, for places with little room.
     const char* ShortName() const;
@@ -111,7 +111,7 @@ public:
     void ResolveBikeModel();
     /// Clears the fields that PackedBike lacks.
     void ResetTransientFields();
-    /// Takes over everything but who rides (type, player number) and whether the bike is ghosted.
+    /// Copies everything but who rides (type, player number) and whether the bike is ghosted.
     void CopyFrom(const BikeGameData& other);
 
 private:

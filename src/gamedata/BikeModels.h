@@ -40,7 +40,7 @@ struct BikeModelData
 /// Fills the table from the script's table "bikes".
 void LoadBikeModels(ScriptState& script);
 
-/// How many were loaded. For each model that the script lacks, the lookups miss one at the end.
+/// How many were loaded. The lookups end there: for each model that the script lacks, they miss one at the end.
 int BikeModelCount();
 /// Null for a number that no model has.
 const BikeModelData* GetBikeModel(int index);

@@ -1,7 +1,7 @@
 #pragma once
 // A player's careers. Each championship is a season of sixteen events, one for each track of its class, with
 // a qualifying and a race; beside them are the garage and the ratings of the riders met there. All of it is
-// part of the player's profile and stored as it lies here. No page opens a career yet: until one does, only tests play
+// part of the player's profile and stored in this layout. No page opens a career yet: until one does, only tests play
 // them.
 //
 // An event number outside of the season reads as an event at which nothing has happened.
@@ -34,7 +34,7 @@ struct CareerRecord
 
     int32_t nextState = WeekendStart, nextEvent = 0; ///< event 16: the season is over
     int32_t state = WeekendStart, event = 0;
-    uint8_t stepAnyway = 0; ///< the next step asks for no result
+    uint8_t stepAnyway = 0; ///< the next step needs no result
     uint8_t spare1[3] = {};
     int32_t difficulty = -1; ///< 0 easy to 3 legend; -1 not chosen yet
     std::array<uint8_t, difficultyCount> wonAtDifficulty{};
@@ -58,7 +58,7 @@ struct CareerRecord
     void RollCareerWeather(int championship);
     /// Fills an event's qualifying with the times of the computer riders, once.
     void SeedQualifying(int event, int championship);
-    /// Takes over the race that has just been left. True when it was the event's race, ridden to the end.
+    /// Records the race that has just been left. True when it was the event's race, ridden to the end.
     bool RecordStageResult(const RiderData& rider);
     /// Adds the points of an event's race to the standings of the event before.
     void AddRacePoints(int event, int championship);

@@ -23,7 +23,7 @@
 // Rules of the house:
 // - Tracks, bike models, built-in riders and bike liveries have fixed numbers: the places of their names in
 //   lists of this folder. Saved files and packets hold the numbers, so a list never changes its order.
-// - A slot whose script entry is missing stays empty: its key is not set. Walks over a table step over it.
+// - A slot whose script entry is missing stays empty: its key is not set. Loops over a table skip it.
 // - A lookup by an unknown name gives 0, the first record. Only FindRiderByName gives -1.
 // - What several folders must know about one race is in RaceSettings.h and BikeGameData.h: the menus and the
 //   network write there, the race reads.

@@ -11,7 +11,7 @@
 
 class ScriptState;
 
-/// Where a race number stands on a bike's livery picture.
+/// Where a race number is drawn on a bike's livery picture.
 struct OverlayLayout
 {
     bool present = false;

@@ -44,7 +44,7 @@ struct RaceChoices
     Weather GetWeather() const { return Class().hasWeather ? Weather(weatherGP) : Weather::Sunny; }
 };
 
-/// What the file holds, as it lies here.
+/// What the file holds, in this layout.
 struct ProfileRecord
 {
     static constexpr int setupSlotCount = 49;
@@ -139,10 +139,10 @@ public:
 
     BikeSetup setup;
     int setupSlot = 0;
-    /// It differs from what its slot holds.
+    /// Whether the set-up differs from what its slot holds.
     bool IsSetupChanged() const;
     void LoadSetupSlot(int slot);
-    /// For the next sign-in, which begins with this set-up.
+    /// Keeps the set-up for the next sign-in, which begins with it.
     void KeepSetup();
     void LoadKeptSetup();
     /// Stores the set-up in its slot under a name, and saves the profile.
@@ -159,7 +159,7 @@ public:
     } lastRace;
     /// Puts the player on a bike of the next race, with all preferences.
     void EnterRace(BikeGameData& entry, bool keepCamera = false);
-    /// Takes over what the race says about its player: the camera, and a lap that is better than the best
+    /// Keeps what the race says about its player: the camera, and a lap that is better than the best
     /// one. `position` is -1 when the player has not finished; laps that were ridden with help don't count.
     void RecordBestTimes(const BikeGameData& entry, int position, bool lapsAreValid = true);
 

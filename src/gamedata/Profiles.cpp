@@ -217,7 +217,7 @@ static void NameGuests(const std::vector<JoiningPlayer>& players)
 }
 
 /// Loads one profile after the other, since each may have a question for its player. The first player's comes last, so
-/// that his name is the first one next time.
+/// that this player's name is the first one next time.
 static void LoadProfiles(std::vector<JoiningPlayer> players, std::function<void(bool)> finished)
 {
     if (players.empty())

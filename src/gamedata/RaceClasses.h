@@ -1,5 +1,5 @@
 #pragma once
-// The classes of bikes that race, a row for each. What tells one from another is here: code that depends on it asks.
+// The classes of bikes that race, a row for each. What tells one from another is here: other code looks it up.
 // Profiles keep a career for each class, so a new row makes their files longer (PlayerProfile.h).
 
 #include "core/Texts.h"

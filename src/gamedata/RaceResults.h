@@ -1,5 +1,5 @@
 #pragma once
-// How riders did: the result of a race, and the tables of the same form in which careers keep qualifyings,
+// How riders did: the result of a race, and the tables of the same form in which careers keep qualifying sessions,
 // races, standings and ratings.
 
 #include "gamedata/Enumerations.h"
@@ -12,7 +12,7 @@ class BikeGameData;
 class RiderData;
 struct CareerArea;
 
-/// One rider in a table, stored in profiles as it lies here.
+/// One rider in a table, stored in profiles in this layout.
 struct ResultRow
 {
     enum Kind : int32_t

@@ -65,7 +65,7 @@ void ClearGrid()
         entry.type = BikeType::Off;
 }
 
-/// An entry that keeps nothing from the same place in the race before.
+/// An entry that keeps nothing from the same place in the previous race.
 static BikeGameData& AddRacer(int place, const RiderData* rider, const GarageEntry* garageEntry,
                               BikeType type)
 {
@@ -156,7 +156,7 @@ static void SetRaceMessages(OverlayMessageOption splits, OverlayMessageOption cr
     raceSettings.messages.crash.SetValidated(crashes);
 }
 
-/// Alone on the track, beside ghosts.
+/// Alone on the track, apart from ghosts.
 static void SetSoloRules(GameMode mode, RaceEndCondition end)
 {
     ApplyRaceSettings();

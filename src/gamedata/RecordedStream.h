@@ -20,7 +20,7 @@ public:
     explicit constexpr StreamPosition(size_t offset) : value(base + uint32_t(offset)) {}
 
     explicit constexpr operator bool() const { return value != 0; }
-    /// From the start of the stream. None is farther than any stream is long.
+    /// From the start of the stream. For none it is beyond the end of any stream.
     constexpr size_t Offset() const { return value - base; }
     constexpr bool operator==(const StreamPosition&) const = default;
 
@@ -59,11 +59,11 @@ struct RecordedStream
 /// Whether a ghost's lap is better than the one that is held. Any that counts is better than one that doesn't.
 bool IsBetterLap(const RecordedStream& lap, const RecordedStream& held);
 
-/// Whether the keyframes lie in their order within what is recorded, each linked with its neighbours and the
-/// last one the end. If so, the links are safe to follow.
+/// Whether the keyframes lie in their order within what is recorded, each linked with its neighbours and the last one
+/// with the end. If so, the links are safe to follow.
 bool HasValidLinks(const RecordedStream& stream);
 
-// In files. The stream is always stored with its whole buffer, and a header apart from it.
+// In files. The stream is always stored with its whole buffer, and its header separately.
 
 struct StreamHeader
 {

@@ -17,7 +17,7 @@ struct Experience
     int32_t cornering = 0, braking = 0, topSpeed = 0, acceleration = 0;
 };
 
-/// A rider's numbers, stored in profiles as they lie here.
+/// A rider's numbers, stored in profiles in this layout.
 struct RiderSaveData
 {
     int32_t number = 23; ///< on the bike
@@ -59,7 +59,7 @@ public:
     int GetNumber() const { return Numbers().number; }
     Country GetCountry() const { return Numbers().country; }
     int GetBikeModel() const { return int(Numbers().bikeModel); }
-    /// The rating with which a career meets the rider.
+    /// The rating that the rider has at first in a career.
     float GetStartingRating(AIDifficulty difficulty) const;
 
     // Built-in riders stay as they are
@@ -101,7 +101,7 @@ protected:
     const RiderSaveData& Numbers() const override { return save; }
 };
 
-/// What a player enters in the rider editor, stored in profiles as it lies here.
+/// What a player enters in the rider editor, stored in profiles in this layout.
 struct CustomRiderRecord
 {
     char name[120] = {};
@@ -152,7 +152,7 @@ extern const std::array<const char*, builtInRiderCount> riderKeys;
 /// Fills the table from the script's table "riders". Teams and bike models come first.
 void LoadRiders(ScriptState& script);
 
-/// How many were loaded. For each rider that the script lacks, the lookups miss one at the end.
+/// How many were loaded. The lookups end there: for each rider that the script lacks, they miss one at the end.
 int BuiltInRiderCount();
 /// Null for a number that no rider has.
 BuiltInRiderData* GetBuiltInRider(int index);

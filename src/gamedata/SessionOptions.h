@@ -1,6 +1,6 @@
 #pragma once
 // The options of a session of several races, which players on a network or at one machine ride together. The
-// record travels to the other machines and is stored in presets as it lies here.
+// record travels to the other machines and is stored in presets in this layout.
 
 #include "gamedata/Tracks.h"
 
@@ -41,7 +41,7 @@ struct SessionOptions
 
     uint8_t trackOrder = InOrder;
     uint8_t weather = uint8_t(Weather::Random);
-    uint8_t mirror = 0, reverse = 0; ///< choices that this game doesn't offer: 1 adds no race
+    uint8_t mirror = 0, reverse = 0; ///< choices that this game doesn't offer: with 1, no race is added
     std::array<uint16_t, maxRaces> races{};
     uint8_t raceCount = 0;
     uint8_t raceNumber = 0;    ///< of the race that is ridden next

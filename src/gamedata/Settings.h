@@ -15,7 +15,7 @@ struct BestLap
     int32_t time = -1; ///< in ticks; below 1 there is none
 };
 
-/// Stored as it lies here.
+/// Stored in this layout.
 struct SettingsRecord
 {
     static constexpr int bestLapCount = 20;

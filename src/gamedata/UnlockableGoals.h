@@ -58,7 +58,7 @@ struct UnlockableGoalData
     /// The news that a player has earned it; empty without a reward.
     std::string DescribeUnlock(const PlayerProfile& player) const;
 
-    /// Whether the reward is unlocked. A rider who must be earned counts only while everything is.
+    /// Whether the reward is unlocked. A rider who must be earned counts as unlocked only while everything does.
     bool IsMet(const PlayerProfile& player) const;
     bool IsAchieved(const PlayerProfile& player) const;
     /// Whether a race on a track could bring it to a player.

@@ -15,7 +15,7 @@ enum class UpgradeCategory
 constexpr int upgradeCategoryCount = 5;
 constexpr int maxUpgradeLevel = 3;
 
-/// A place in the garage, stored in profiles as it lies here.
+/// A place in the garage, stored in profiles in this layout.
 struct GarageEntry
 {
     /// Number of the bike livery (Liveries.h), which names the model; -1 while the place is empty.

@@ -51,7 +51,7 @@ static constexpr DeviceAction padActions[] = {
     {Action::Pause, PadStart},
 };
 
-/// An axis by its number from 0: its whole way, or up or down from where it rests.
+/// An axis by its number from 0: its whole range, or up or down from where it rests.
 static constexpr int Axis(int number)
 {
     return JoystickAxis + 3 * number;

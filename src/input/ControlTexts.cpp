@@ -4,9 +4,9 @@
 
 using namespace platform;
 
-/// The English name, as "controls.cfg" has it, then German, Spanish, French, Italian and Japanese; of keys what is
-/// printed on them there. Names that are not here are the same everywhere, and what follows a word stays: "Axis 2".
-/// "Left stick" comes before "Left".
+/// The English name, as "controls.cfg" has it, then German, Spanish, French, Italian and Japanese; for keys, what is
+/// printed on them in that country. Names that are not here are the same everywhere, and what follows a word stays:
+/// "Axis 2". "Left stick" comes before "Left".
 static constexpr const char* words[][6] = {
     {"Return", "Enter", "Intro", "Entrée", "Invio", "Enter"},
     {"Escape", "Esc", "Esc", "Échap", "Esc", "Esc"},
@@ -49,7 +49,7 @@ static constexpr const char* words[][6] = {
     {"Hat", "Steuerkreuz", "Cruceta", "Croix", "Croce", "ハット"},
 };
 
-/// Without its language's word.
+/// The name before it is translated.
 static std::string PlainName(DeviceKind kind, int control)
 {
     const std::string name = ControlName(kind, control);

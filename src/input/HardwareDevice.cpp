@@ -165,7 +165,7 @@ static void AddStickDirections(const DeviceState& state, RiderInput& input)
     input.buttons |= y > frontendTriggerValue ? down : y < -frontendTriggerValue ? up : 0;
 }
 
-/// A pad's other stick turns what pages show. A stick that nobody touches is not quite in the middle.
+/// A pad's right stick turns or moves what a page shows. A stick that nobody touches is not quite in the middle.
 static void AddViewStick(const DeviceState& state, RiderInput& input)
 {
     constexpr float rest = 0.2f;

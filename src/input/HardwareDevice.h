@@ -14,7 +14,7 @@ public:
     RiderInput Poll();
     /// Forgets what was held.
     void Release();
-    /// A mouse steers from where it lies now.
+    /// From now on a mouse steers relative to where it is now.
     void CentreMouse() { mouseSteer = mouseLean = 0; }
     /// The strength of the small and the large motor, 0 to 1.
     void SetRumble(float small, float large);

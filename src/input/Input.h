@@ -76,16 +76,16 @@ public:
     /// Works out what was pressed since the last step. `deriveAxes`: the menu axes follow from the buttons.
     void UpdateEdges(bool deriveAxes);
 
-    uint32_t pressed = 0;            ///< held now and not in the step before
+    uint32_t pressed = 0;            ///< held now and not in the previous step
     uint32_t repeated = 0;           ///< pressed, and again every 6 steps when held for 32
-    uint32_t previous = 0;           ///< the buttons of the step before
+    uint32_t previous = 0;           ///< the buttons of the previous step
     std::array<int, 16> heldSteps{}; ///< of each low button; 0 while it is up
     int idleSteps = 0;               ///< since anything was held or moved
     int forceFeedbackAge = 0;        ///< steps since the motors were last set
     RiderInput recorded;             ///< as the replay's stream last had it
 };
 
-/// What one rider's record takes over from another: everything but the Ctrl keys and the replay's memory.
+/// Copies one rider's record to another: everything but the Ctrl keys and the replay's memory.
 void CopyInputRecord(const Input& from, Input& to);
 
 /// One step of a recording: the whole record, or what has changed since the last one.

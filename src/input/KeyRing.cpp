@@ -115,7 +115,7 @@ void HandleInputEvent(const Event& event)
         NoteKey(event);
         break;
     case Event::Kind::Text:
-        // Digits of the keypad move about in menus; they are not typed.
+        // The keypad's digits move around in menus; they are not typed.
         if (event.character >= ' ' && (event.key < platform::Keypad1 || event.key > platform::Keypad0))
             PushKeyChar(int32_t(event.character));
         break;

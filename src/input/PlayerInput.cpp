@@ -123,7 +123,7 @@ static PCJoystickInput& FindOwnerForPad()
     for (PCJoystickInput& player : PlayerInputs)
         if (!player.HasDevices())
             return player;
-    return PlayerInputs[0]; // he has only the keyboard until the fourth friend comes
+    return PlayerInputs[0]; // who has only the keyboard until a fourth pad is plugged in
 }
 
 /// Those that the settings give to nobody.
