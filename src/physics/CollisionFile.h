@@ -18,6 +18,6 @@ struct SurfaceTriangle
 /// Triangles without an area are left out.
 std::vector<std::byte> BuildCollisionFile(std::span<const SurfaceTriangle> triangles);
 
-/// Null when the bytes are not a sound file. Unknown materials and bumps become 0.
+/// Null when the bytes are not a valid file. Unknown materials and bumps become 0.
 std::unique_ptr<cCollSkinMesh> ParseCollisionFile(std::span<const std::byte> file,
                                                   SkinType type = SkinType::Track);

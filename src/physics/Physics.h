@@ -58,7 +58,7 @@ struct PhysicsWorld
 };
 extern PhysicsWorld physicsWorld;
 
-/// Empties the world and takes over the surface values that the settings hold now. It owns no object: the
+/// Empties the world and copies the surface values that the settings hold now. It owns no object: the
 /// race keeps them alive until the next call.
 void InitPhysicsWorld();
 /// Makes the mesh the ground of the world: its first static object. To be called before others are added.

@@ -25,7 +25,7 @@ struct SphereTouch
     float depth, depthAtStart;
 };
 
-/// One sphere's way through the sub-step.
+/// One sphere's path through the sub-step.
 struct Sweep
 {
     Vector3 previous, current;

@@ -60,5 +60,6 @@ private:
 
 /// The whole state of a race, for keyframes and for returning to a race that only stopped for its replay.
 void WriteRaceState(AlignedStream& stream, Race& race);
-/// False when the recording is damaged, and only part of it was read. `isContinuous`: the race has ridden here, not jumped.
+/// False when the recording is damaged, and only part of it was read. `isContinuous`: the race came here tick by tick,
+/// without a jump.
 bool ReadRaceState(AlignedStream& stream, Race& race, bool isContinuous = false);

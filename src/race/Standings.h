@@ -21,12 +21,12 @@ int LapsDownOf(uint32_t packedFinish);
 /// What a rider has scored by stunts or in a game of tag; -1 in other races.
 int PointsInRace(const RaceBike& bike);
 
-/// How a race went for a rider, as he shows it. Replays store the numbers.
+/// How a race went for a rider, whose gestures show it. Replays store the numbers.
 enum class Outcome : int32_t
 {
     None, ///< nothing was at stake
     Won,
-    TopTen, ///< in the first ten
+    TopTen, ///< among the first ten
     Other
 };
 /// By place; Other where nobody rides for places.

@@ -6,7 +6,7 @@
 #include "physics/bike/BikeTweaks.h"
 #include "physics/bike/HandlingTweaks.h"
 
-/// Metres per second. Below it forces fade, so that a standing bike stands.
+/// Metres per second. Below it forces fade, so that a standing bike stays where it is.
 constexpr float crawl = 0.13408335f;
 
 /// How much of a force a bike at this speed feels.

@@ -1,4 +1,4 @@
-// The keys of the values that a bike's handling takes over, in the order of BikeHandling.h, with their ranges.
+// The keys of the values that a bike's handling is copied from, in the order of BikeHandling.h, with their ranges.
 
 #include "physics/bike/BikeModelTweaks.h"
 

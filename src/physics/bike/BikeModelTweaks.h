@@ -65,7 +65,7 @@ struct BrakeModelTweaks
 
 struct BikeModelTweaks
 {
-    /// What a bike takes over, before its set-up and its rider change some of it. The keys of these values are in
+    /// What a bike copies, before its set-up and its rider change some of it. The keys of these values are in
     /// BikeModelTweaks.cpp, those of the others below.
     BikeHandling handling;
 

@@ -1,6 +1,6 @@
 #pragma once
 // The race's side of a bike, as far as the physics knows it. The race derives its bikes from BikeOwner and
-// keeps the rider's input and the race's marks up to date; the physics moves the pose.
+// keeps the rider's input and the race's flags up to date; the physics moves the pose.
 // Tests fill one in by hand.
 
 #include "core/Maths.h"
@@ -113,7 +113,7 @@ public:
     BikeEntry entry;
     BikeInput input, previousInput;
 
-    // Marks of the race.
+    // Set by the race.
 
     bool inPitLane = false;
     bool wrongWay = false;

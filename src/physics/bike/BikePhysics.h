@@ -53,7 +53,7 @@ std::unique_ptr<BikePhysics> CreateBikePhysObj(BikeOwner& owner);
 void LoadGenericBikeParams(std::string_view prefix, const BikeOwner& owner);
 /// Makes the owner's skills count in the parameter files that are read next.
 void ApplyRiderAttributes(const BikeOwner& owner);
-/// Takes over the owner's choice of automatic or manual gears.
+/// Applies the owner's choice of automatic or manual gears.
 void RefreshGearMode(BikePhysics& bike);
 
 /// Once a tick: turns the rider's input into what the controls follow.

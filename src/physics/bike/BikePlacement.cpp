@@ -33,7 +33,7 @@ void TeleportBikeBody(BikePhysics& bike)
 
 // Placing
 
-/// Whether a vertical way down hits ground that a bike can stand on. A line that slips between two triangles
+/// Whether a vertical line down hits ground that a bike can stand on. A line that slips between two triangles
 /// is tried again beside them.
 static bool GroundSegmentTest(const Vector3& from, const Vector3& to, float& fraction)
 {

@@ -1,4 +1,4 @@
-// From settings to handling: a bike takes over the numbers of its model, and its rider's skills and the machine set-up
+// From settings to handling: a bike copies the numbers of its model, and its rider's skills and the machine set-up
 // change them.
 
 #include "core/SettingsLines.h"

@@ -156,7 +156,7 @@ protected:
     void UpdateSleep(float) override { restState = RestState::Awake; }
 
 private:
-    /// Of a side axis that points up or down: from here on the bike is lying.
+    /// How far the side axis points up or down when the bike counts as lying on its side.
     static constexpr float lyingSine = 0.5f;
 
     void Misfire();

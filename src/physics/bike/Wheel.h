@@ -33,7 +33,7 @@ public:
     virtual void Update(float h);
 
     WheelState SaveState();
-    /// Refuses a state that is not sound.
+    /// Refuses a state that no wheel can have.
     bool LoadState(const WheelState& state);
 
     /// Empties the contacts before a new sub-step gathers them.

@@ -79,7 +79,7 @@ void UpdateControls(RaceBike& bike)
 
     const bool brakes = race.challenge && race.challenge->state != Challenge::State::Running;
     if (!brakes && (bike.entry.rider == BikeEntry::Rider::Computer || bike.isGuide ||
-                    (isPlayer && bike.HasFinished()))) // the computer rides on once he has finished
+                    (isPlayer && bike.HasFinished()))) // the computer rides on after the finish
         LetComputerRide(bike);
     else
     {

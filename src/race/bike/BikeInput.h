@@ -4,7 +4,7 @@
 class PCJoystickInput;
 class RaceBike;
 
-/// Nobody else plays at this machine: the bike's player may pick up any device.
+/// Whether nobody else plays at this machine: then the bike's player may pick up any device.
 bool PlaysAlone(const RaceBike& bike);
 /// What the bike's player has in hand: their own device, or while they play alone the one that was used last.
 PCJoystickInput& InputInUse(const RaceBike& bike);

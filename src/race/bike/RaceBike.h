@@ -27,7 +27,7 @@ public:
     void Reset(bool whole);
     /// Once a tick, after the world's step.
     void Update();
-    /// Takes over what has changed in `data`: gears, tyres, suspension.
+    /// Applies what has changed in `data`: gears, tyres, suspension.
     void ApplySetup();
     /// Its instruments show speeds in its player's unit, or else in that of the first player, who may look at them.
     void ChooseSpeedUnit();
@@ -90,7 +90,7 @@ public:
     bool isRecovering = false;           ///< its picture fades to black: a wipe hides the cut
     int recovery = 0;                    ///< 0 to 255, black: it is put back
     std::optional<Vector3> restartPoint; ///< where a lesson wants it then
-    int jumps = 0;                       ///< rises when the bike jumps elsewhere: cameras cut, marks end
+    int jumps = 0;                       ///< rises when the bike jumps elsewhere: cameras cut, skid marks end
     float damageTarget = 0, damage = 0;  ///< 0 to 1; the second follows the first
     float grass = 0, gravel = 0;         ///< on its paint, 0 to 1
     int offRoadTicks = 0;                ///< with a wheel where it costs time

@@ -144,5 +144,5 @@ struct AiSettings
 };
 extern AiSettings aiSettings;
 
-/// Takes back what the last track changed about speeds, then applies the track's own file.
+/// Undoes what the last track changed about speeds, then applies the track's own file.
 void LoadAiParams(const Track& track);

@@ -70,7 +70,7 @@ private:
     const Track& track;
     const TrackCursor& cursor;
     const GPBike& body;
-    const float aside; ///< from the fastest way; 1 is half the road
+    const float aside; ///< from the racing line; 1 is half the road
     const float speedRatio, brakingDistance;
     bool isFollowing = false;
 
@@ -226,7 +226,7 @@ std::pair<float, float> Decision::FindRoom() const
 }
 
 /// Heads for the lane that is free for longest; among equal ones for that nearest to where the rider is. Lanes lie beside
-/// the fastest way and bend with it, so that two can take a corner side by side.
+/// the racing line and bend with it, so that two can take a corner side by side.
 void Decision::ChooseLane()
 {
     constexpr int lanes = 8, outermost = 1;
@@ -261,7 +261,7 @@ void Decision::ChooseLane()
     rider.lateralTarget += aiSettings.turning.swerve * (wanted - rider.lateralTarget);
 }
 
-/// The speed from which he can still slow down behind somebody ahead.
+/// The speed from which the rider can still slow down behind somebody ahead.
 float Decision::SpeedBehind(const Candidate& other) const
 {
     const auto& settings = aiSettings.others;
@@ -276,8 +276,8 @@ float Decision::SpeedBehind(const Candidate& other) const
     return other.speed + (most - other.speed) * aggression;
 }
 
-/// Keeps him from riding into whoever is straight ahead. Only the one most in his way counts: a leader may swerve round
-/// somebody who is standing still.
+/// Keeps the rider from running into whoever is straight ahead. Only the one most in the way counts: a leader may
+/// swerve round somebody who is standing still.
 void Decision::Follow()
 {
     const auto& settings = aiSettings.others;
@@ -310,14 +310,14 @@ void Decision::Follow()
         constexpr float bikeWidth = 0.2f, walking = 1.5f;
         const bool isBeside = between > bikeWidth;
         const bool passesRight = isBeside ? cursor.across > itsPlace : itsPlace < 0;
-        // If he is too fast to turn off so sharply, he keeps to the lane that he chose.
+        // A rider who is too fast to turn off so sharply keeps to the chosen lane.
         if (speed < 1.5f * passing)
             rider.lateralTarget = (itsPlace > 0.5f    ? -0.5f
                                    : itsPlace < -0.5f ? 0.5f
                                    : passesRight      ? 0.9f
                                                       : -0.9f) -
                                   cursor.lineOffset;
-        // While still straight behind the leader, he slows down so as not to push him along.
+        // While still straight behind the leader, the rider slows down so as not to push the leader along.
         most = isBeside ? passing
                         : std::clamp(2 * (leader->distance - bikeLength), std::max(most, walking), passing);
     }
@@ -337,7 +337,7 @@ Vector3 Decision::PointAcross(int point, float offset) const
     return at.position + right * (offset >= 0 ? offset * at.rightEdge : -offset * at.leftEdge);
 }
 
-/// A place so far ahead, as far from the fastest way as the rider wants to be.
+/// A place this far ahead, as far from the racing line as the rider wants to be.
 Vector3 Decision::TargetPointAlongLine(float distance) const
 {
     const RoadAhead& road = race.computerRiders.road;

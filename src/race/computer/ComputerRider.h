@@ -1,5 +1,5 @@
 #pragma once
-// Rides a bike: those of computer riders, and a player's when his race is over. Every bike has one, so that it knows what
+// Rides a bike: those of computer riders, and a player's after the finish. Every bike has one, so that it knows what
 // to do the moment it must take over.
 //
 //     AiSettings     the numbers of all of this
@@ -23,7 +23,7 @@ struct ComputerRider
     enum Manoeuvre : int
     {
         Riding,
-        LeavingGrid, ///< from the place on the grid to the fastest way, while the timer runs down
+        LeavingGrid, ///< from the place on the grid to the racing line, while the timer runs down
         Wheelie,     ///< this and the next three: the race is over
         TurningLeft,
         TurningRight,
@@ -36,7 +36,7 @@ struct ComputerRider
     void Ride(RaceBike& bike, Input& controls);
 
     float throttle = 0, brake = 0, turn = 0, weight = 0; ///< smooth; 0 to 1, the last two -1 to 1
-    float lateralTarget = 0;                             ///< across the road, from the fastest way
+    float lateralTarget = 0;                             ///< across the road, from the racing line
     int manoeuvre = LeavingGrid;
     float timer = 1;
     int group = -1; ///< the others it keeps pace with
@@ -57,7 +57,7 @@ struct ComputerRiders
     RoadAhead road;
     PaceGroups groups;
 
-    /// A rider who is near the speed that he wants leaves these where the rider before him had them. A replay's
+    /// A rider who is near the wanted speed leaves these where the previous rider had them. A replay's
     /// keyframe has room for only 32 bits of this, so all riders share them.
     struct Pedals
     {

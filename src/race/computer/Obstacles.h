@@ -14,7 +14,7 @@ public:
     float GetLapFraction(const RaceBike& observer) const;
     float GetLapDistance(const RaceBike& observer) const; ///< metres
     float GetLateralOffset() const;                       ///< -1 at the left edge to 1 at the right one
-    float GetOffsetFromLine() const;                      ///< the same from the fastest way
+    float GetOffsetFromLine() const;                      ///< the same from the racing line
     float GetSpeed() const;
 
 private:

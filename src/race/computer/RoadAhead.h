@@ -16,12 +16,12 @@ public:
     /// Works them out again when the speed settings have changed.
     void Update(const Track& track);
 
-    /// The way from the point that a rider comes to next to the one `count` points after that; up to `window`.
+    /// The distance from the point that a rider comes to next to the one `count` points after it; up to `window`.
     float PathLength(int point, int count) const
     {
         return ways[size_t(point + 1 + count)] - ways[size_t(point + 1)];
     }
-    /// The most with which every bend ahead can still be taken, metres a second, by a rider who has passed the point.
+    /// The highest speed at which a rider who has passed the point can still take every bend ahead, metres a second.
     float SafeSpeed(int point) const { return safeSpeeds[size_t(point)]; }
 
 private:
@@ -54,6 +54,6 @@ private:
 
     // By point
 
-    std::vector<float> ways; ///< metres from the first point, along the fastest way; on into the next lap
+    std::vector<float> ways; ///< metres from the first point, along the racing line; on into the next lap
     std::vector<float> safeSpeeds; ///< metres a second
 };

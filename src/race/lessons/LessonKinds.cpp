@@ -42,7 +42,7 @@ struct TutorialRacingline : Tutorial
     }
 };
 
-/// Off the line now and then.
+/// The rider may leave the line a few times.
 struct TutorialCornering : Tutorial
 {
     using Tutorial::Tutorial;

@@ -132,5 +132,6 @@ void UpdateRider(Rider& rider);
 void NoteRiderHit(Rider& rider, const RaceBike& from, const Vector3& impulse);
 
 void WriteRider(AlignedStream& stream, const Rider& rider);
-/// False when the recording is damaged. `isContinuous`: he has ridden here, and keeps the movement that he is in.
+/// False when the recording is damaged. `isContinuous`: he came here tick by tick, and keeps the movement that he is
+/// in.
 bool ReadRider(AlignedStream& stream, Rider& rider, bool isContinuous = false);

@@ -76,7 +76,7 @@ struct ScatterNumbers
     }
 };
 
-/// The first point of the road, from this one on, that has ground under the fastest way.
+/// The first point of the road, from this one on, that has ground under the racing line.
 static StartPoint FindRoadAt(const Track& track, int point)
 {
     for (size_t tried = 0; tried < track.points.size(); ++tried, ++point)

@@ -49,7 +49,7 @@ bool ContainsAny(const std::vector<TrackBox>& boxes, const Vector3& point)
 
 // The road
 
-/// How much a way turns at `at`, seen from above: 0 straight to 1.
+/// How much a path turns at `at`, seen from above: 0 straight to 1.
 static float BendBetween(const Vector3& before, const Vector3& at, const Vector3& after)
 {
     const auto level = [](const Vector3& way) { return Vec3Normalise({way.x, 0, way.z}); };

@@ -19,9 +19,9 @@ struct TrackSplinePoint
 {
     Vector3 position, direction;         ///< of the road's middle
     float leftEdge = 0, rightEdge = 0;   ///< metres aside, left negative
-    Vector3 linePosition, lineDirection; ///< of the fastest way
-    float lineOffset = 0;                ///< where the fastest way is: -1 left edge to 1 right edge
-    float lap = 0;                       ///< the way to here, 0 to 1
+    Vector3 linePosition, lineDirection; ///< of the racing line
+    float lineOffset = 0;                ///< where the racing line is: -1 left edge to 1 right edge
+    float lap = 0;                       ///< how far along the lap it is, 0 to 1
     float spare = 0;
     uint8_t sides[5]{}; ///< two values left and right, one for the middle: tunnels, walls, crowds
     uint8_t padding[3]{};
@@ -78,7 +78,7 @@ struct Track
     std::vector<TrackSplinePoint> points;
     float length = 0;         ///< of the lap, metres
     std::vector<float> bends; ///< at each point, how tight it is: 0 straight to 1
-    std::vector<float> gaps;  ///< from each point to the next, along the fastest way
+    std::vector<float> gaps;  ///< from each point to the next, along the racing line
 
     Vector3 startLine;
     int startPoint = 0;

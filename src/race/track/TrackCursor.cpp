@@ -39,7 +39,7 @@ static bool FindSegment(const Track& track, const Vector3& position, int from, i
     return nearest >= 0;
 }
 
-/// Takes over what the road is like between two points.
+/// Works out what the road is like between two points.
 static void Interpolate(const Track& track, TrackCursor& cursor)
 {
     const TrackSplinePoint &a = track.points[size_t(cursor.point)],

@@ -23,7 +23,7 @@ struct TrackCursor
     Vector3 position, direction; ///< of the road's middle
     float leftEdge = 0, rightEdge = 0;
     Vector3 linePosition, lineDirection;
-    float lineOffset = 0; ///< where the fastest way is, as `across`
+    float lineOffset = 0; ///< where the racing line is, as `across`
     float sides[5]{};     ///< TrackSplinePoint::sides here
     bool inSkidpan = false;
 
@@ -31,12 +31,12 @@ struct TrackCursor
     Vector3 PointAcross(float offset) const;
     /// The edge that the cursor is closer to.
     Vector3 NearerEdge() const;
-    /// The way from here to a place counted from the start line, in laps; the shorter way round.
+    /// The distance from here to a place counted from the start line, in laps; the shorter way round.
     float LapsTo(const Track& track, LapPlace fromStart) const;
     /// How fast a rider can take the next stretch, metres a second.
     float SafeSpeedAhead(const Track& track) const;
 
     void WriteReplay(AlignedStream& stream) const;
-    /// Takes over what a recording says, after a Locate() from the restored position. False when it can't be.
+    /// Restores what a recording says, after a Locate() from the restored position. False when it can't be true.
     bool ReadReplay(AlignedStream& stream, const Track& track);
 };
