@@ -38,7 +38,7 @@ public:
         DrawGlow({middle, 0.40f}, {0.36f, 0.34f}, Faded({70, 96, 150, 110}, light));
         DrawGlow({middle, stage.max.y - 0.097f}, {0.30f, 0.040f}, Faded({200, 214, 240, 90}, light));
         constexpr float front = 2.2f, zoom = 0.1f;
-        viewer->Draw(stage, front + 0.45f * std::sin(turn), zoom, light); // he never turns his back
+        viewer->Draw(stage, front + 0.45f * std::sin(turn), zoom, light); // never from behind
     }
 
 private:

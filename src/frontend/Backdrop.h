@@ -1,6 +1,6 @@
 #pragma once
-// What lies behind all pages of the menus: a video, and the rider of the page in front, who stands
-// beside his bike (MenuWithRider.h).
+// What lies behind all pages of the menus: a video, and the rider of the page in front, who stands beside a bike
+// (MenuWithRider.h).
 
 /// When the menus are loaded.
 void LoadBackdrop();

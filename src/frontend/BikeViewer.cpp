@@ -39,7 +39,7 @@ static struct
 
 static constexpr int skinned[] = {SHADER_SKINNED}, skinnedVolume[] = {SHADER_SKINNED_SHADOW};
 
-/// Resting poses first, then the stretches that he does one time in three.
+/// Resting poses first, then the stretches, which come one time in three.
 static constexpr const char* idleNames[] = {
     "stretch_neutral", "stretch_neutralb", "stretch_neutralc", "stretch_neutrald", "stretch1", "stretch2",
     "stretch3",        "stretch4",         "stretch5",         "stretch6",         "stretch7"};
@@ -278,7 +278,7 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const KeepCamera keep;
     state->Paint();
 
-    // When he stretches, his hands reach out of the area.
+    // When the rider stretches, the hands reach out of the area.
     const float reach = std::min({0.14f * area.Height(), area.min.y, ScreenBottom - area.max.y});
     const float higher = 1 + 2 * reach / area.Height();
     const auto [x, y, width, height] =

@@ -1,5 +1,5 @@
 #pragma once
-// A rider on his bike, turning on a page of the menus.
+// A rider on a bike, turning on a page of the menus.
 //
 //     BikeViewer viewer;
 //     viewer.Show(choice);                    // or ShowCustomRider(rider, livery), as often as a player changes it
@@ -24,12 +24,12 @@ public:
 
     bool hasRider = true; ///< else the bike stands alone
 
-    /// He stretches and rests, and begins at a random point, so that two riders don't move in step.
+    /// The rider stretches and rests, and begins at a random point, so that two riders don't move in step.
     void StartAtRandomFrame();
     void Update();
 
-    /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h). Without
-    /// light only his silhouette is left.
+    /// In a part of the page, in screen units. `zoom` is 0 near to 0.25 far (ui/ViewerSpin.h). Without light only a
+    /// silhouette is left.
     void Draw(const Box2& area, float angle, float zoom, float light = 1);
     /// The logos of the rider's own look, flat, on a square sheet `size` screen units wide. The chosen one is outlined.
     void DrawLogos(LogoBank bank, int chosen, const Point2& corner, float size);

@@ -23,5 +23,5 @@ private:
     BikeViewer viewer;
 };
 
-/// What a player needs at least to take part in a championship.
+/// The least money with which a player can take part in a championship.
 int CheapestBikePriceOfClass(int championship);

@@ -158,7 +158,7 @@ static void DrawPlayerStatus(uint16_t id)
                   {{left + 0.02f, top + 0.09f}, {left + 0.02f + width, top + high}}, TextWrap);
 }
 
-/// What the host may do with a player. The page closes when he leaves.
+/// What the host may do with a player. The page closes when the player leaves.
 class EditFriendScreen : public MenuScreen
 {
 public:

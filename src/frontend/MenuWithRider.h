@@ -1,5 +1,5 @@
 #pragma once
-// Pages beside which a rider stands with his bike, so that players see whom their choices concern.
+// Pages beside which a rider stands with a bike, so that players see whom their choices concern.
 
 #include "gamedata/RiderChoices.h"
 #include "ui/MenuScreen.h"
@@ -28,8 +28,8 @@ public:
     using MenuScreen::MenuScreen;
 
     PlayerProfile* whose = nullptr; ///< null: the first player
-    int championship = -1;          ///< of his bike; -1: of the session, else of the race chosen last
-    std::string lockReason;         ///< stands below the rows when one of them has a padlock
+    int championship = -1;          ///< of the rider's bike; -1: of the session, else of the race chosen last
+    std::string lockReason;         ///< shown below the rows when one of them has a padlock
 
     RiderChoice StagedRider() const override;
 

@@ -20,8 +20,8 @@
 
 // Joining
 
-/// Players who share a screen should be able to tell their bikes apart: whoever has the same rider as a player before
-/// him is offered one in other colours.
+/// Players who share a screen should be able to tell their bikes apart: whoever has the same rider as an earlier player
+/// is offered one in other colours.
 static void OfferAnotherRider(PlayerProfile& player, std::span<PlayerProfile* const> before, int championship)
 {
     const auto isAny = [&](auto matches)
@@ -45,7 +45,7 @@ static void OfferAnotherRider(PlayerProfile& player, std::span<PlayerProfile* co
 
 void ChooseRiders(int championship, std::function<void()> chosen)
 {
-    // One after the other; whoever goes back hands the page to the player before.
+    // One after the other; whoever goes back hands the page to the previous player.
     const auto ask = [=](auto& again, size_t place) -> void
     {
         const std::vector<PlayerProfile*> players = ActivePlayers();

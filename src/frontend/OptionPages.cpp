@@ -144,7 +144,7 @@ public:
         setup.gearRatioMultiplier = isCustom ? float(finalDrive) : -1;
         for (size_t i = 0; i < gears.size(); ++i)
             setup.gearRatios[i + 1] = isCustom ? float(gears[i]) * 0.01f : -1;
-        profile.KeepSetup(); // a player who is called to a race skips the page before, which would do it
+        profile.KeepSetup(); // a player who is called to a race skips the previous page, which would do it
     }
 
 private:

@@ -170,7 +170,7 @@ private:
                           return;
                       DeleteReplay(replay.name);
                       browser.row = selection;
-                      if (browser.page.replays.size() == 1) // the page before
+                      if (browser.page.replays.size() == 1) // the previous page
                       {
                           browser.from = replay;
                           browser.backward = true;

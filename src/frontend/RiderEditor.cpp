@@ -48,7 +48,7 @@ RiderEditor::RiderEditor(PlayerProfile& player, int livery, bool creating)
       looksBefore(player.record.appearances),
       lookBefore(player.record.appearance)
 {
-    // At first he has the player's name, and so has his team.
+    // At first the rider has the player's name, and so has the team.
     if (record.name[0] == 0)
         rider.SetName(player.record.name);
     if (record.teamName[0] == 0)
@@ -143,7 +143,7 @@ void RiderEditor::DrawLogoSheet(const Point2& at, float strength)
     DrawBoxOutline(sheet, Faded(steel, strength), 0.0015f);
 }
 
-/// Who he is, below the menu.
+/// Who the rider is, below the menu.
 void RiderEditor::DrawIdentity() const
 {
     const Box2 box{{PanelWindow().min.x, identityTop}, {PanelWindow().max.x, contentBottom - 0.012f}};

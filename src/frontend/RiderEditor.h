@@ -21,7 +21,8 @@ class PlayerProfile;
 class RiderEditor : public MenuScreen
 {
 public:
-    /// `livery`: of the bike that he sits on, -1 for any. With `creating` the first row accepts the new rider, result 0.
+    /// `livery`: of the bike that the rider sits on, -1 for any. With `creating` the first row accepts the new rider,
+    /// result 0.
     RiderEditor(PlayerProfile& player, int livery, bool creating);
 
     /// The profile's rider becomes this one.

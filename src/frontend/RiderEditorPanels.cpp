@@ -262,7 +262,7 @@ static int StepOf(uint32_t button)
     return step;
 }
 
-/// Of whoever moves his stick the most; upwards is positive.
+/// Of whoever moves the stick the most; upwards is positive.
 static Point2 StickStep()
 {
     constexpr float perStep = 0.002f;

@@ -37,7 +37,7 @@ private:
     std::unique_ptr<Texture> face, flag;
 };
 
-/// Where the rider turns, on this page and in the editor, and what is below him: his name on a bar in his colours.
+/// Where the rider turns, on this page and in the editor, and what is below: the name on a bar in the rider's colours.
 Box2 RiderStage(float left, float right);
 Box2 DrawRiderBanner(const RiderData& rider, float left, float right);
 /// The flag of a country.

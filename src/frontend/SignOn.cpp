@@ -344,7 +344,7 @@ private:
         for (Panel& other : panels)
             if (std::exchange(other.isInvited, false))
                 other.joined = false;
-        // A friend who starts where another player is would ride off with his profile.
+        // A friend who starts where another player is would ride off with that player's profile.
         const auto isThere = [&](const Panel& other)
         { return other.joined && other.selection == panel.selection; };
         while (panel.selection < GuestRow() && std::ranges::any_of(panels, isThere))

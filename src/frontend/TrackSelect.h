@@ -17,5 +17,5 @@ struct TrackSelectOptions
     bool information = true, weather = true; ///< panels
     std::string subtitle = {};
 };
-/// Once a track is chosen, the page before comes back and `chosen` is told.
+/// Once a track is chosen, the previous page comes back and `chosen` is told.
 void ShowTrackSelect(const TrackSelectOptions& options, std::function<void(const TrackChoice&)> chosen);

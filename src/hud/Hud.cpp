@@ -87,8 +87,8 @@ static int GapTo(const RaceBike& ahead, const RaceBike& behind)
     const int point = behind.cursor.point;
     if (point < 0 || size_t(point) >= ahead.pointClocks.size())
         return 0;
-    // Clocks are kept for each point of the road until the next one is reached. A late joiner has seen bikes on the
-    // road before his own clock ran.
+    // Clocks are kept for each point of the road until the next one is reached. Late joiners have seen bikes on the
+    // road before their own clock ran.
     const auto passed = [&](int at)
     { return std::max(ahead.pointClocks[size_t(race->track.PointAt(at))], 0); };
     const int entered = passed(point - 1), left = passed(point);

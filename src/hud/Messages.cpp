@@ -28,12 +28,12 @@ struct MessageLine
 };
 static std::array<MessageLine, maxLocalPlayers> lines;
 
-/// What was true in the tick before.
+/// What was true in the previous tick.
 static struct
 {
     const RaceBike* leader = nullptr; ///< as last announced
     const RaceBike* first = nullptr;  ///< in the order of the race
-    int firstTicks = 0;               ///< since he took the lead
+    int firstTicks = 0;               ///< in the lead
     uint32_t fastestLap = LapTimes::none;
     bool hasWinner = false, hasBegun = false;
 } before;

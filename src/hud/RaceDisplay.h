@@ -74,6 +74,6 @@ struct MapRider
     int place = 0;   ///< as a view shows it; 0: in none
 };
 /// The track's closed line fills a square from -1 to 1; the start line is at `start` along it. One player is an arrow.
-/// On a map for several, each is the number of the place that is shown large in his or her view.
+/// On a map for several, each is the number of the place that is shown large in that player's view.
 void DrawMap(std::vector<Point2> line, float start, const Point2& centre, float size,
              const std::vector<MapRider>& riders);

@@ -234,7 +234,7 @@ static void WaitForSession()
     const auto remove = [](int id)
     {
         if (session && session->active)
-            for (const NetPeer* const peer : session->FindMissingRiders()) // he may have come meanwhile
+            for (const NetPeer* const peer : session->FindMissingRiders()) // who may have arrived by now
                 if (peer->id == id)
                     session->Disconnect(peer->id);
     };
@@ -340,7 +340,7 @@ static bool IsAnybodyDriving()
 static void ShowRaceToWatchers()
 {
     static bool hasSeenResults = false;
-    // A late joiner gets his bike a moment after he arrives.
+    // Late joiners get their bikes a moment after they arrive.
     const bool watches =
         race->isShared && std::none_of(race->bikes.begin(), race->bikes.end(),
                                        [](const auto& bike) { return bike->data.LocalPlayer() >= 0; });
@@ -375,7 +375,7 @@ static void OpenResults()
 
 // What goes wrong
 
-/// Whoever plays alone rides on with another device once he has pressed something on it.
+/// Whoever plays alone can press something on another device, and rides on with that.
 static bool HasLostController(const RaceBike& bike)
 {
     const auto isInHand = [](const PCJoystickInput& input)
@@ -384,7 +384,7 @@ static bool HasLostController(const RaceBike& bike)
            (PlaysAlone(bike) && std::ranges::none_of(PlayerInputs, isInHand));
 }
 
-/// Nobody rides on without his controller. Those of the other players still answer, and may end the race.
+/// Nobody rides on without a controller. Those of the other players still work, and may end the race.
 static void AskForLostPads()
 {
     if (CurrentScreen(4) || race->Ends() || race->replay.isPlaying)

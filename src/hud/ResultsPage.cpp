@@ -32,7 +32,7 @@ void NoteLaps()
             lapsRidden[size_t(player)].push_back(int(bike->times.lastLapShown));
 }
 
-/// A computer rider may come without a time from his qualifying: 0.
+/// A computer rider may have no time from qualifying: 0.
 static bool HasTime(const RaceBike& bike)
 {
     return bike.times.bestLapInRace != 0 && bike.times.bestLapInRace != LapTimes::none;

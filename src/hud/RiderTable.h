@@ -1,5 +1,5 @@
 #pragma once
-// A list of all riders as pages in a race show it: place, name, what his rating gains, and up to two times.
+// A list of all riders as pages in a race show it: place, name, what the rating gains, and up to two times.
 
 #include "ui/Look.h"
 

@@ -70,15 +70,15 @@ int GameRace::SecondsLeft() const
     return std::max(raceSettings.timeLimit - std::max(race->clock, 0) / 60, 0);
 }
 
-/// A late joiner takes over his bike from the computer, and begins at the start with it.
+/// Late joiners take over their bikes from the computer, and begin at the start with them.
 static void BeginLate(RaceBike& bike)
 {
-    const ComputerRider computer = bike.computer; // he keeps his place among the others
+    const ComputerRider computer = bike.computer; // it keeps its place among the others
     bike.Reset(true);
     bike.computer = computer;
     PlaceBikeOnGrid(bike);
     bike.times.AddMissedTicks(std::max(race->clock, 0));
-    // His machine no longer knows which parts of the track he had won: they go to the next best.
+    // The new machine doesn't know which parts of the track the bike had won: they go to the next best.
     race->track.ClearSplitBests();
     for (const auto& other : race->bikes)
         for (size_t i = 0; i < other->times.bestSplits.size(); ++i)

@@ -233,7 +233,7 @@ private:
         }
     }
 
-    /// Draws the numbers of those who join. Using his number proves that a player hears us, so it must not follow from
+    /// Draws the numbers of those who join. Using its number proves that a machine hears us, so it must not follow from
     /// the host's, which anybody may know: a few datagrams with a forged address would send a whole race there.
     uint64_t random;
 };

@@ -66,7 +66,7 @@ struct NetPlayer
 
 /// -1 for what can't be a player's rating.
 float CheckRating(float rating);
-/// The colour of what a player says, by the number that the host has given him.
+/// The colour of what a player says, by the number that the host has given out.
 Colour GetChatColour(int colour);
 constexpr int chatColourCount = 20;
 

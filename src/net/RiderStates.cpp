@@ -217,8 +217,8 @@ void RiderStates::Receive(const SessionData& session, NetPeer& from, InputPacket
         const int place = header & RiderNumber;
         if (message.IsShort() || size_t(place) >= session.riders.size())
             return;
-        // A bike is moved by the machine that drives it, and by no other. A late joiner begins at the start, though
-        // another machine drives his bike until the host gives it back to him.
+        // A bike is moved by the machine that drives it, and by no other. Late joiners begin at the start, though
+        // another machine drives their bikes until the host gives them back.
         const NetRider& rider = session.riders[size_t(place)];
         const bool isOurs = rider.IsDrivenBy(*session.here) || rider.IsRiddenAt(*session.here);
         if (isOurs || (rider.driver != 0 && !rider.IsDrivenBy(from)))

@@ -82,7 +82,7 @@ public:
     void Notice(TextId text, const std::string& name = {});
 
     const Kind kind;
-    /// Whoever has just joined still has the options of his last game.
+    /// Whoever has just joined still has the options of the last game.
     bool KnowsOptions() const { return hosting || settings.KnowsOptions(); }
 
     /// A race waits for this machine's players.

@@ -122,13 +122,15 @@ struct SessionData
 
     bool Rides(const NetPeer& peer) const;     ///< one of its players
     bool HasResult(const NetPeer& peer) const; ///< one of its players, in this race
-    /// The host is in the race, or on his way. Others may join until he comes back from it and turns to the next one.
+    /// The host is in the race, or on the way to it. Others may join until the host comes back and turns to the next
+    /// one.
     bool IsRaceOn() const;
     /// This machine's players stay away from the race that is on, or have left it without a result; they may still come.
     bool HasDeclined() const { return declinedRace == raceId && IsRaceOn() && !HasResult(*here); }
     /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
-    /// Whose clock the race goes by: the host's, and once he has left, that of the first who is there. Null: nobody's.
+    /// Whose clock the race goes by: the host's, and once the host has left, that of the first who is there. Null:
+    /// nobody's.
     const NetPeer* FindTimekeeper() const;
     /// The next race, or the one that is on, is a leg that decides a grid.
     bool IsQualifying() const;

@@ -26,6 +26,6 @@ public:
                       std::span<const uint8_t> bytes) = 0;
 };
 
-/// `seed` makes the peers' numbers differ from those of the session before.
+/// `seed` makes the peers' numbers differ from those of the previous session.
 std::unique_ptr<SessionSide> MakeHost(const SessionParts& parts, uint32_t seed);
 std::unique_ptr<SessionSide> MakeGuest(const SessionParts& parts);

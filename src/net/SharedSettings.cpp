@@ -248,7 +248,7 @@ void SharedSettings::TakeNewRace()
         !KnowsRoster())                         // the grid shows players' names
         return;
     if (session.raceId != 0)
-        session.progress = {}; // was that of the race before
+        session.progress = {}; // was that of the previous race
     session.raceId = first.race;
     session.selectedRider = first.selected;
     session.riders.clear();

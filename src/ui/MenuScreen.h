@@ -19,7 +19,7 @@ public:
 
     std::string title;
     std::string subtitle;           ///< a player's name, or where we are
-    std::optional<look::Skin> skin; ///< none: that of the page before
+    std::optional<look::Skin> skin; ///< none: that of the previous page
 
     void DrawBackground(float progress) override;
     void Draw(float progress, bool hasFocus) override;
@@ -53,7 +53,7 @@ public:
 protected:
     void DrawContent(bool hasFocus) override;
     std::vector<look::Hint> Hints() const override;
-    /// The rows up to a right edge; 0: as wide as they need. They stand half way between the top bar and `below`.
+    /// The rows up to a right edge; 0: as wide as they need. They are centred between the top bar and `below`.
     /// Returns where they end at the bottom.
     float DrawItemsTo(float right, float below = look::contentBottom);
 };

@@ -287,7 +287,7 @@ uint32_t ReadMenuInput(int pad)
         return 0;
     if (pad < 0 || IsAlone(pad))
         return ReadAllPads();
-    // Others may leave the page of a player who has lost his controller, but not choose for him: it may only be asleep.
+    // Others may leave the page of a player whose controller is lost, but not choose there: it may only be asleep.
     return HasLostController(pad) ? ReadAllPads() & ButtonBack : ReadPad(pad);
 }
 
@@ -318,7 +318,7 @@ static void HandleInput(int index, const std::shared_ptr<Showing>& showing)
     const Layer& layer = layers[size_t(index)];
     const uint32_t buttons = ReadMenuInput(showing->pad);
     if (showing->pad >= 0 && showing->pad < InputCount && !IsAlone(showing->pad))
-        lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the player before
+        lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the previous player
     isPressPending = buttons & (ButtonSelect | ButtonBack | ButtonPause);
     const int result = showing->screen->HandleInput(buttons);
     const bool isCurrent = layer.current == showing; // it may have closed or replaced itself

@@ -15,8 +15,8 @@
 //
 // Rules of the house:
 // - A page knows what it offers, not what follows: it returns a result, and whoever opened it goes on from there.
-// - Going back shows the page before, as it was left: what a player chose on it is kept in the page itself, and Enter()
-//   leaves it alone. Without a `finished`, back goes back by itself.
+// - Going back shows the previous page as it was left: what a player chose on it is kept in the page itself, and
+//   Enter() leaves it alone. Without a `finished`, back goes back by itself.
 // - A press acts in the step in which it happens.
 
 #include <cstdint>
@@ -88,7 +88,7 @@ enum class Way
 /// `pad` is the player who steers it; -1: all.
 void GoToScreen(std::shared_ptr<Screen> screen, ScreenResult finished = {}, int pad = -1,
                 Way way = Way::Onwards);
-/// The page before; the bottom one closes.
+/// The previous page; the bottom one closes.
 void GoBack(int layer = 2);
 void CloseLayer(int layer, bool atOnce = false);
 /// Wherever it is current.
@@ -113,7 +113,7 @@ int GetScreenInputOwner(const Screen& screen);
 /// Who steers screens that were opened for nobody in particular.
 extern int defaultInputOwner;
 /// What a player pressed in this step; -1: any of ActivePads. As long as at most one has signed in, all devices count.
-/// Others can go back for a player who has lost his controller.
+/// Others can go back for a player whose controller is lost.
 uint32_t ReadMenuInput(int pad);
 /// Whether a screen that `owner` steers, as above, follows the sticks of `pad`.
 bool IsHeard(int pad, int owner);

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-/// How a text is printed. Without an alignment it stands top left.
+/// How a text is printed. Without an alignment it is at the top left.
 enum PrintFlag : uint32_t
 {
     TextShadow = 0x1,

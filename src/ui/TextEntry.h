@@ -18,7 +18,7 @@ struct TextEntryState
     int maxLength = 256;      ///< characters
 };
 
-/// An empty text. What is in the keyboard's buffer was meant for the page before.
+/// An empty text. What is in the keyboard's buffer was meant for the previous page.
 void InitTextEntry(TextEntryState& state);
 /// The next press takes the text as it is.
 void SelectDone(TextEntryState& state);

@@ -8,7 +8,7 @@ std::string FormatTimeFormat(int ticks, int decimals, bool unset = false);
 /// Seconds alone up to a minute, "12.50", and minutes beyond.
 std::string FormatNumberFormat(int ticks, int decimals);
 
-/// What stands before a difference of exactly nothing.
+/// What is written before a difference of exactly zero.
 enum class ZeroSign : char
 {
     Blank = ' ',

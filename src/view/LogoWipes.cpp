@@ -10,7 +10,7 @@
 
 static struct
 {
-    FloatTweakVariable arc{"overlays/logowipe/arc", 2};        ///< radians of its way about the middle
+    FloatTweakVariable arc{"overlays/logowipe/arc", 2};        ///< radians of its path around the middle
     FloatTweakVariable distance{"overlays/logowipe/dist", 10}; ///< from the middle
     FloatTweakVariable size{"overlays/logowipe/size", 1};
     FloatTweakVariable eye{"overlays/logowipe/z", 18}; ///< where the viewer stands

@@ -44,7 +44,7 @@
 
 static TrackModel* track;
 
-static int stepsSinceFrame = 0; ///< since the frame before
+static int stepsSinceFrame = 0; ///< since the previous frame
 static bool isFrameDrawn = false;
 
 void LoadView()

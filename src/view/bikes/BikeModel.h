@@ -31,7 +31,7 @@ struct BikeShape : BikeFiles
 /// The name of the picture with the parts that all bikes of a class share, without its ending.
 std::string FindPartsName(int model);
 
-/// How the parts of a bike stand in the world.
+/// Where the parts of a bike are in the world.
 struct BikeParts
 {
     Transform body, bars, forks, swingarm, frontWheel, rearWheel;

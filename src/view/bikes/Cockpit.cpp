@@ -137,7 +137,7 @@ void Cockpit::Draw(const RaceBike& bike)
 
     const Matrix3 turn = RotationFromAxisAngle(barAxis, steer);
     SetWorldFromFrame(MultiplyTransform({turn, barTop - barTop * turn}, frame));
-    platform::SetDepthClamp(true); // the rider's sleeves reach his eyes
+    platform::SetDepthClamp(true); // the rider's sleeves reach the eyes
     mesh.Draw(Bars, {word, paint});
     platform::SetDepthClamp(false);
 

@@ -94,7 +94,7 @@ void CutAllCameras()
 
 void ResetCamerasToStart()
 {
-    FollowPlayers(); // they may have watched others when the race before ended
+    FollowPlayers(); // they may have watched others when the previous race ended
     for (Camera& camera : cameras)
     {
         camera.SetMode(CameraGrid);
@@ -186,7 +186,7 @@ void Camera::Film(FilmedBike bike)
     focusValid = false;
     if (cut)
     {
-        // Whatever is smoothed starts from the tick before.
+        // Whatever is smoothed starts from the previous tick.
         bike.position -= bike.move;
         Solve(bike);
         bike.position += bike.move;

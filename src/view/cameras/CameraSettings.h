@@ -244,7 +244,7 @@ struct CameraSettings
     WheelSettings wheel;
     DebugCameraSettings debug;
 
-    struct ///< what stays of the frame before, and how the picture shakes, above a speed
+    struct ///< above certain speeds, some of the previous frame stays, and the picture shakes
     {
         FloatTweakVariable blurMinSpeed{"camera/blur_minspeed", 0.75f, 0, 2};
         FloatTweakVariable blurMultiplier{"camera/blur_multiplier", 500, 0, 1500};

@@ -72,7 +72,7 @@ static void ShowTemporarily(Camera& camera, int mode)
     Show(camera, mode);
 }
 
-/// Whoever lies on the road is filmed from its edge. False: he rides.
+/// Whoever lies on the road is filmed from its edge. False while riding.
 static bool ShowFall(Camera& camera)
 {
     if (camera.target->pose.crashTimer <= raceBikeTweaks.crashCameraDelay)

@@ -26,7 +26,7 @@ public:
         detailBlurInvalid = false;
     }
 
-    // Asked once a frame; true: the picture of the frame before will do.
+    // Asked once a frame; true: the picture of the previous frame will do.
 
     bool CanSkipParticleFrame(const CameraSnapshot& camera);
     /// The blur has an angle from 0 to 2 pi and a strength up to 1.

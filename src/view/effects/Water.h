@@ -3,7 +3,7 @@
 //
 // A grid lies before the viewer, its rows spaced by angle, so that near waves and the horizon get the same
 // care. It mirrors the sky and what the track's model says, drawn upside down into a small target whenever
-// enough water was seen in the frame before. The pixel program water_reflect (assets/shaders/water.glsl) does
+// enough water was seen in the previous frame. The pixel program water_reflect (assets/shaders/water.glsl) does
 // the waves. For races with a single view.
 //
 //     WaterEffect::Instance().Load(path, true);     // with the track
@@ -60,6 +60,6 @@ private:
     int waveFrame = 0;
     float lastTime = 0, waveTime = 0;
     CameraSnapshot snapshot;
-    uint32_t seenPixels = 0xFFFF; ///< of the water, in the frame before
+    uint32_t seenPixels = 0xFFFF; ///< of the water, in the previous frame
     bool isQueryPending = false;
 };

@@ -20,7 +20,7 @@ constexpr int nobody = -1;
 struct TrailVertex
 {
     Vector3 position;
-    Vector3 aside; ///< the way in which it widens
+    Vector3 aside; ///< the direction in which it widens
     float clock;   ///< when it was laid
     float u;
     float strength; ///< by speed, up to 1

@@ -3,7 +3,7 @@
 #include <array>
 #include <numeric>
 
-/// Those beyond the mean on the longest axis, and the others; by turns where all are in one place.
+/// Those beyond the mean on the longest axis, and the others; alternately where all are in one place.
 static std::array<std::vector<int>, 2> Split(std::span<const Bounds> boxes, std::span<const int> inside,
                                              const Vector3& size)
 {

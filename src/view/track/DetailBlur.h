@@ -1,5 +1,5 @@
 #pragma once
-// The grain of the road blurs along the way that the camera moves. A track brings pictures of its grain that
+// The grain of the road blurs in the direction that the camera moves. A track brings pictures of its grain that
 // are already blurred, one for each of up to 64 directions over half a turn. The two nearest are mixed, with
 // the sharp one among them while the camera is slow, into a target that the road shows in place of its own
 // detail texture. The target is drawn an eighth at a time, and not in every frame: FxAmortizer

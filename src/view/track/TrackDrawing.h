@@ -14,7 +14,7 @@ void UpdateSky(TrackModel& track, std::span<const Camera> views);
 /// Chooses what can be seen in the view that is set now, and in how much detail.
 void CullTrackSectors(TrackModel& track, const Camera& camera);
 
-/// The grain of the road blurs along the way that the camera moves.
+/// The grain of the road blurs in the direction that the camera moves.
 void BlurTrackGrain(TrackModel& track, const Camera& camera);
 
 void DrawSky(const TrackModel& track, const Camera& camera, bool mirrored = false);
