@@ -79,7 +79,7 @@ enum JoystickControl : int
 
 constexpr int ControlCount = 256; ///< of any device
 
-/// Where each control of a device stands; keys and buttons are 0 or 1.
+/// The position of each control of a device; keys and buttons are 0 or 1.
 struct DeviceState
 {
     std::array<float, ControlCount> position{};

@@ -443,7 +443,7 @@ struct GraphicsMode
 
 /// Makes the device in the open window, or gives the existing one another back buffer. False: refused.
 bool SetGraphicsMode(const GraphicsMode& mode);
-/// Changes GraphicsMode::verticalSync. Desktops let a hidden window wait for a second with every picture.
+/// Changes GraphicsMode::verticalSync. Desktops make a hidden window wait a second for every picture.
 void WaitForScreen(bool wait);
 void CloseGraphics();
 

@@ -1,5 +1,5 @@
 #pragma once
-// Hot air: a picture shakes around its horizon, and some of the frame before stays in it.
+// Hot air: a picture shakes around its horizon, and some of the previous frame stays in it.
 
 #include "render/Batch.h"
 

@@ -15,7 +15,7 @@ struct LitObject
     Vector3 position{};      ///< in the world
     bool fullBright = false; ///< equally bright everywhere: ghosts
     float shine = 0;         ///< how much the sun shines in it, up to 1
-    float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the object before
+    float surroundings = 0;  ///< how bright the mirrored surroundings are; below 0: as for the last object
     float reflection = 0;    ///< how much it mirrors, up to 1
     float alpha = 255;
     /// What a bike has been through, each up to 1; seen where there is a texture of wear.

@@ -227,7 +227,7 @@ static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mi
     nextDraw.depth = nullptr;
 }
 
-/// Where views are mixed with the frame before. The back buffer won't do: speed and times were drawn over it,
+/// Where views are mixed with the previous frame. The back buffer won't do: speed and times were drawn over it,
 /// and would be seen twice.
 class MixedFrames
 {

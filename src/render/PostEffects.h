@@ -1,6 +1,6 @@
 #pragma once
 // The end of a frame. With "vmode/multisamples" at "special" the scene is drawn into a target of its own.
-// From there it goes to the back buffer, view by view: tinted, with a share of the frame before, shaking in
+// From there it goes to the back buffer, view by view: tinted, with a share of the previous frame, shaking in
 // the heat (HeatHaze.h), glowing (Bloom.h), with film grain, or the way a cheat wants it (PictureCheats.h).
 //
 //     ViewPassRecord& record = AddViewPassRecord();   // for each view, before it is drawn
@@ -21,13 +21,14 @@ struct FilmGrain
     float multiply = 0, add = 0; ///< how much it does to dark and bright places
 };
 
-/// While the camera flies ahead, whatever stands beside its way is smeared; otherwise the frames that are
+/// While the camera flies ahead, whatever stands beside its path is smeared; otherwise the frames that are
 /// mixed would show it several times.
 struct Smear
 {
     TexturePoint ahead; ///< where the camera flies to, from 0, 0 at the top left of the view
     float length = 0;   ///< at one view height from there, as a share of that height; 0: none
-    /// What is far away moves less: a frame adds (infiniteDepth - its depth) x approach to its way from `ahead`, as a share.
+    /// What is far away moves less: in a frame, its distance from `ahead` grows by a share of (infiniteDepth - its
+    /// depth) x approach.
     float infiniteDepth = 1, approach = 0;
 };
 
@@ -36,7 +37,7 @@ struct ViewPassRecord
 {
     float x = 0, y = 0, width = 1, height = 1; ///< of the screen
     float red = 1, green = 1, blue = 1;        ///< factors of its light, up to 2
-    int blur = 0;                              ///< how much of the frame before stays, from 0 to 255
+    int blur = 0;                              ///< how much of the previous frame stays, from 0 to 255
     Smear smear{};                             ///< with `blur`
     HeatHaze haze{};
     FilmGrain grain{}; ///< in races

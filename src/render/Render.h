@@ -24,7 +24,7 @@
 //
 // A frame, as BeginRenderFrame() in Device.cpp makes it:
 //
-//     1. The frame before is shown, now that the card has had time to draw it.
+//     1. The previous frame is shown, now that the card has had time to draw it.
 //     2. All state is reset, and the scene's own target bound and cleared.
 //     3. The running mode draws (CurrentDraw): a menu its page, a race its views, one after the other. DrawView() in
 //        view/View.cpp has the order of what a view shows.

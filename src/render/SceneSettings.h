@@ -65,7 +65,7 @@ struct DetailBlurSettings
     FloatTweakVariable scale{"display/detail_blur/scale", 0.1f, 0, 100};
 };
 
-/// When costly effects may keep their picture of the frame before.
+/// When costly effects may keep their picture of the previous frame.
 struct FrameSkipperSettings
 {
     BoolTweakVariable enable{"display/frame_skipper/enable", true};

@@ -12,7 +12,7 @@
 /// What a draw is, as far as its vertices and light are concerned.
 enum ShaderCode : int
 {
-    SHADER_KEEP = 0, ///< the programs of the draw before
+    SHADER_KEEP = 0, ///< the programs of the previous draw
     SHADER_FLAT = 1,
     SHADER_GOURAUD = 2,  ///< vertex colours: the batch, most of the track
     SHADER_GROUNDED = 3, ///< the one above, with a texture on the ground; likewise the other GROUNDED ones
