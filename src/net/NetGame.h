@@ -16,7 +16,7 @@ void LeaveSession();
 /// For whoever must wait for it; false when there is none.
 bool LeaveSessionThen(std::function<void()> left);
 
-/// Once a step, in every mode; 10 times a second while the window rests or something loads.
+/// Once a step, in every mode; with each picture while something loads; 10 times a second while the window rests.
 void UpdateNetwork(PeerState here);
 /// This machine has skipped `count` steps. When it hosts a race, the others have ridden on, so its clock catches up.
 void CountLostSteps(int count);
