@@ -172,7 +172,7 @@ static RecordState Damaged(const SaveRecord& record)
 RecordState ReadSaveRecord(const SaveRecord& record, bool shipped)
 {
     if (!doLoad)
-        return RecordState::Sound;
+        return RecordState::Intact;
     const RecordFiles files(record.path);
     const bool unfinished = Exists(files.main + ".ready");
     const auto current = [&](const std::string& file)
@@ -197,7 +197,7 @@ RecordState ReadSaveRecord(const SaveRecord& record, bool shipped)
             return Damaged(record);
     }
     if (!record.makesSense || record.makesSense())
-        return RecordState::Sound;
+        return RecordState::Intact;
     std::ranges::fill(record.stream, std::byte(0));
     return Damaged(record);
 }

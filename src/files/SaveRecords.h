@@ -34,7 +34,7 @@ bool WriteSaveRecord(const SaveRecord& record);
 
 enum class RecordState
 {
-    Sound, ///< also when loading is off: memory keeps what it has
+    Intact, ///< also when loading is off: memory keeps what it has
     Missing,
     Damaged ///< or it can't be read
 };

@@ -51,7 +51,7 @@ static bool IsSlotUsed(const std::string& playerFolder, int track)
 static std::optional<GhostFile> ReadGhost(const std::string& path, bool shipped = false)
 {
     std::optional<GhostFile> file(std::in_place);
-    if (ReadSaveRecord(file->Record(path), shipped) != RecordState::Sound)
+    if (ReadSaveRecord(file->Record(path), shipped) != RecordState::Intact)
         file.reset();
     return file;
 }

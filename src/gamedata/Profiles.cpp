@@ -81,7 +81,7 @@ bool ReadProfile(const std::string& name, ProfileRecord& record)
 {
     const auto bytes = std::as_writable_bytes(std::span(&record, 1));
     const bool isRead = IsLoadingEnabled() && ReadSaveRecord({ProfilePath(name), PlayerProfile::fileVersion,
-                                                              bytes}) == RecordState::Sound;
+                                                              bytes}) == RecordState::Intact;
     if (isRead)
         record.Check();
     return isRead;

@@ -54,7 +54,7 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
 {
     const RecordState state = ReadSaveRecord(record, options.shipped);
     const bool isMissing = state == RecordState::Missing;
-    if (state == RecordState::Sound)
+    if (state == RecordState::Intact)
         finished(LoadResult::Done);
     else if (options.keepDamaged)
         Ask(options.subject, textRecordUnusable, {}, [finished](int) { finished(LoadResult::Unusable); });

@@ -56,7 +56,7 @@ std::string DescribeLap(const RaceBike& bike)
 
 bool HasPlace(const RaceBike& bike)
 {
-    return bike.TakesPart() && (PointsInRace(bike) < 0 || StandsInTable(bike));
+    return bike.TakesPart() && (PointsInRace(bike) < 0 || IsInTable(bike));
 }
 
 int CountPlaces(const Race& race)

@@ -172,7 +172,7 @@ int LapsDownOf(uint32_t packedFinish)
     return int(packedFinish >> 29 & 3);
 }
 
-bool StandsInTable(const RaceBike& bike)
+bool IsInTable(const RaceBike& bike)
 {
     if (raceSettings.scoring == Scoring::Championship)
         return bike.HasFinished();
@@ -183,8 +183,8 @@ bool StandsInTable(const RaceBike& bike)
 
 static bool StandsAbove(const RaceBike& a, const RaceBike& b)
 {
-    if (StandsInTable(a) != StandsInTable(b))
-        return StandsInTable(a);
+    if (IsInTable(a) != IsInTable(b))
+        return IsInTable(a);
     if (a.data.ghosted != b.data.ghosted)
         return b.data.ghosted;
     const auto score = [](const RaceBike& bike) // less is better
@@ -260,7 +260,7 @@ std::vector<Standing> ListStandings(const Race& race)
 {
     std::vector<RaceBike*> bikes;
     for (const auto& bike : race.bikes)
-        if (StandsInTable(*bike))
+        if (IsInTable(*bike))
             bikes.push_back(bike.get());
     Sort(bikes, StandsAbove);
 

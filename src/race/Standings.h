@@ -44,7 +44,7 @@ struct Standing
 };
 std::vector<Standing> ListStandings(const Race& race);
 /// Where players on one screen ride for points, computer riders are left out.
-bool StandsInTable(const RaceBike& bike);
+bool IsInTable(const RaceBike& bike);
 
 /// Before the race is started over: players keep the times that they have ridden.
 void RecordBestTimes(const Race& race);

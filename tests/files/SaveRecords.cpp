@@ -71,12 +71,12 @@ TEST_F(SaveRecords, SurviveAFailureAtEveryStep)
             platform::FileFaultHook = nullptr;
 
             Ghost ghost('?');
-            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound) << "step " << steps;
+            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Intact) << "step " << steps;
             ASSERT_TRUE(ghost.Is('n') || (!written && ghost.Is('o'))) << "step " << steps;
             ++(ghost.Is('n') ? replaced : kept);
 
             ASSERT_TRUE(WriteSaveRecord(Ghost('l').Record())) << "step " << steps;
-            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
+            ASSERT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Intact);
             ASSERT_TRUE(ghost.Is('l'));
             ASSERT_EQ(std::distance(std::filesystem::directory_iterator(base / "save/Player Ann"), {}), 2);
         }
@@ -97,7 +97,7 @@ TEST_F(SaveRecords, ThatGrowTooLongAreSimplyNotSaved)
     };
     EXPECT_EXIT(save(), testing::ExitedWithCode(false), "");
     Ghost ghost('?');
-    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
+    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Intact);
     EXPECT_TRUE(ghost.Is('o'));
 }
 
@@ -140,7 +140,7 @@ TEST_F(SaveRecords, NeedTheirStream)
     Write("pcdata/tracks/ghosts_", stream.substr(0, 34) + std::string(20, '?') + stream.substr(34));
     SaveRecord shipped = ghost.Record();
     shipped.path = "tracks/ghosts";
-    EXPECT_EQ(ReadSaveRecord(shipped, true), RecordState::Sound);
+    EXPECT_EQ(ReadSaveRecord(shipped, true), RecordState::Intact);
     EXPECT_TRUE(ghost.Is('g'));
     shipped.path = "tracks/missing";
     EXPECT_EQ(ReadSaveRecord(shipped, true), RecordState::Missing);
@@ -153,7 +153,7 @@ TEST_F(SaveRecords, CanBeSwitchedOff)
     ExecuteConfigLine("load/do_save = false");
     Ghost ghost('a');
     EXPECT_TRUE(WriteSaveRecord(ghost.Record()));
-    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Sound);
+    EXPECT_EQ(ReadSaveRecord(ghost.Record()), RecordState::Intact);
     EXPECT_TRUE(ghost.Is('a'));
     EXPECT_TRUE(std::filesystem::is_empty(base / "save/Player Ann"));
 }

@@ -142,7 +142,7 @@ static bool ReadRecord(const std::string& path, std::span<std::byte> stream, boo
     ExecuteConfigLine("load/do_load = true");
     const RecordState state = ReadSaveRecord({path, 5, data, stream}, shipped);
     ExecuteConfigLine("load/do_load = false");
-    return state == RecordState::Sound;
+    return state == RecordState::Intact;
 }
 static const std::string recordContent = std::string("\5\0\x64\0\0\0", 6) + std::string(100, 'd');
 

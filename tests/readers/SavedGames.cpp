@@ -26,7 +26,7 @@ static bool ReadFile(const std::string& path, int16_t version, Record& record)
     const RecordState state =
         ReadSaveRecord({path, version, std::as_writable_bytes(std::span(&record, 1))}, true);
     ExecuteConfigLine("load/do_load = false");
-    if (state != RecordState::Sound)
+    if (state != RecordState::Intact)
         return false;
     record.Check();
     return true;

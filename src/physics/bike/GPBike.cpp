@@ -113,7 +113,7 @@ GPBikeState GPBike::SaveState()
     s.wheels = {wheels[0].SaveState(), wheels[1].SaveState()};
     ForEachSavedValue(s, *this, [](auto& saved, const auto& own) { saved = own; });
     s.crashed = crashed;
-    s.marks = (fallDirection > 0   ? GPBikeState::FallsLeft
+    s.flags = (fallDirection > 0   ? GPBikeState::FallsLeft
                : fallDirection < 0 ? GPBikeState::FallsRight
                                    : 0u) |
               (gearbox.autoShiftOff ? GPBikeState::AutoShiftOff : 0u);
@@ -146,8 +146,8 @@ bool GPBike::LoadState(const GPBikeState& s)
         wheels[i].LoadState(s.wheels[i]);
     ForEachSavedValue(s, *this, [](const auto& saved, auto& own) { own = saved; });
     crashed = s.crashed != 0;
-    fallDirection = s.marks & GPBikeState::FallsLeft ? 1 : s.marks & GPBikeState::FallsRight ? -1 : 0;
-    gearbox.autoShiftOff = s.marks & GPBikeState::AutoShiftOff;
+    fallDirection = s.flags & GPBikeState::FallsLeft ? 1 : s.flags & GPBikeState::FallsRight ? -1 : 0;
+    gearbox.autoShiftOff = s.flags & GPBikeState::AutoShiftOff;
     combinedLock = std::clamp(s.combinedLock, 0.0f, 1.0f);
     powersliding = s.powersliding != 0;
     constexpr int longestMisfire = 20;

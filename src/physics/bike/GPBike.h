@@ -30,7 +30,7 @@ enum class CrashKind : int32_t
 /// What replays and save states keep of a bike.
 struct GPBikeState
 {
-    enum Marks : uint32_t
+    enum Flags : uint32_t
     {
         FallsLeft = 1,
         FallsRight = 2,
@@ -47,7 +47,7 @@ struct GPBikeState
     float slideTimer = 0, wheelSkidTime = 0, distanceTravelled = 0;
     float frontBrake = 0, frontBrakeTarget = 0, backBrake = 0, backBrakeTarget = 0;
     float riderPosition = 0, riderTarget = 0;
-    uint32_t marks = 0; ///< Marks
+    uint32_t flags = 0; ///< Flags
     float combinedLock = 0, shiftBlend = 0;
     float doubleTap = 0, lastThrottleTarget = 0, leanAccThreshold = 0;
     int32_t powersliding = 0;

@@ -18,11 +18,11 @@ struct RidingRecord
     uint8_t inPitLane = 0, padding3[3]{};
     float pitch = 0, yaw = 0, roll = 0;
     int32_t crashTimer = 0, recovery = 0, restTicks = 0;
-    uint32_t marks = 0; ///< RecordedMarks
+    uint32_t flags = 0; ///< RecordedFlags
 };
 static_assert(sizeof(RidingRecord) == 92);
 
-enum RecordedMarks : uint32_t
+enum RecordedFlags : uint32_t
 {
     WantsRecovery = 1,
     SplitInvalid = 2,
@@ -85,7 +85,7 @@ static RidingRecord Record(const RaceBike& bike)
     record.crashTimer = pose.crashTimer;
     record.recovery = bike.recovery;
     record.restTicks = bike.restTicks;
-    record.marks = (bike.wantsRecovery ? WantsRecovery : 0u) | (bike.splitInvalid ? SplitInvalid : 0u) |
+    record.flags = (bike.wantsRecovery ? WantsRecovery : 0u) | (bike.splitInvalid ? SplitInvalid : 0u) |
                    (bike.lapExcluded ? LapExcluded : 0u) | (bike.wrongWay ? WrongWay : 0u) |
                    (bike.entry.IsPerson() ? SetupFollows : 0u);
     return record;
@@ -128,10 +128,10 @@ static bool Restore(const RidingRecord& record, RaceBike& bike)
     pose.crashTimer = record.crashTimer;
     bike.recovery = std::clamp(record.recovery, 0, 255);
     bike.restTicks = record.restTicks;
-    bike.wantsRecovery = record.marks & WantsRecovery;
-    bike.splitInvalid = record.marks & SplitInvalid;
-    bike.lapExcluded = record.marks & LapExcluded;
-    bike.wrongWay = record.marks & WrongWay;
+    bike.wantsRecovery = record.flags & WantsRecovery;
+    bike.splitInvalid = record.flags & SplitInvalid;
+    bike.lapExcluded = record.flags & LapExcluded;
+    bike.wrongWay = record.flags & WrongWay;
     return true;
 }
 
@@ -159,7 +159,7 @@ bool ReadBikeFrame(AlignedStream& stream, RaceBike& bike, bool isContinuous)
     const auto body = stream.Read<GPBikeState>();
     const auto skin = stream.Read<CollSkinGPBikeState>();
     const auto riding = stream.Read<RidingRecord>();
-    const bool hasSetup = riding.marks & SetupFollows;
+    const bool hasSetup = riding.flags & SetupFollows;
     const auto setup = hasSetup ? stream.Read<SetupRecord>() : SetupRecord();
     if (stream.Overflowed())
         return false;
