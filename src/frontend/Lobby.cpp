@@ -107,11 +107,11 @@ static Colour Readable(Colour colour)
 }
 
 /// The newest line at the bottom, and as many others as there is room for.
-static void DrawLines(size_t most, float top, float y)
+static void DrawLines(size_t maxLines, float top, float y)
 {
     const float pitch = 0.024f * ChatText() / label;
     const std::deque<SessionLine>& lines = session->lines;
-    for (size_t i = 0; i < std::min(most, lines.size()); ++i)
+    for (size_t i = 0; i < std::min(maxLines, lines.size()); ++i)
     {
         const SessionLine& line = lines[lines.size() - 1 - i];
         const std::string sender = line.sender.empty() ? "" : "<" + line.sender + "> ";

@@ -160,14 +160,14 @@ void RiderEditor::EditValues(std::string title, LogoLayer& logo, int property)
 {
     std::vector<ValuePanel::Axis> axes;
     std::function<std::string()> readout;
-    const auto pair = [&](auto& first, auto& second, int least, int most, int up)
+    const auto pair = [&](auto& first, auto& second, int minimum, int maximum, int up)
     {
-        axes = {{Getting(first), Setting(first), least, most},
-                {Getting(second), Setting(second), least, most}};
+        axes = {{Getting(first), Setting(first), minimum, maximum},
+                {Getting(second), Setting(second), minimum, maximum}};
         axes[1].up = up;
-        readout = [&first, &second, most, up]
+        readout = [&first, &second, maximum, up]
         {
-            const auto share = [most](int value) { return float(value) / float(most); };
+            const auto share = [maximum](int value) { return float(value) / float(maximum); };
             return FormatText("%.3f / %.3f", share(first), share(second) * float(up));
         };
     };

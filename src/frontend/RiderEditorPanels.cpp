@@ -282,12 +282,12 @@ void RiderEditor::ValuePanel::Move(size_t number, float step)
         return;
     const Axis& axis = axes[number];
     float& value = values[number];
-    const auto least = float(axis.least), most = float(axis.most), range = most - least + 1;
+    const auto minimum = float(axis.minimum), maximum = float(axis.maximum), range = maximum - minimum + 1;
     value += step;
     if (axis.wraps)
-        value -= std::floor((value - least) / range) * range;
+        value -= std::floor((value - minimum) / range) * range;
     else
-        value = std::clamp(value, least, most);
+        value = std::clamp(value, minimum, maximum);
     axis.set(int(value));
 }
 

@@ -122,7 +122,7 @@ public:
     {
         std::function<int()> get;
         std::function<void(int)> set;
-        int least = 0, most = 255;
+        int minimum = 0, maximum = 255;
         bool wraps = false;
         int up = 1; ///< what the upper direction does
     };

@@ -25,9 +25,9 @@ static bool Chance(int percent)
     return NextRandom(globalRandomState) % 100 < percent;
 }
 
-static int Between(int least, int most)
+static int Between(int minimum, int maximum)
 {
-    return least + NextRandom(globalRandomState) % (most - least + 1);
+    return minimum + NextRandom(globalRandomState) % (maximum - minimum + 1);
 }
 
 void SpiralClock::Step()

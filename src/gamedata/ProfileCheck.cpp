@@ -8,7 +8,7 @@
 #include "gamedata/StoredValues.h"
 
 /// Points, money and ticks are added up: this leaves room.
-constexpr int most = 1'000'000'000;
+constexpr int maxValue = 1'000'000'000;
 
 static void Check(RaceChoices& choices)
 {
@@ -43,7 +43,7 @@ static void Check(ResultTable& table)
             row.kind == ResultRow::BuiltIn && row.rider >= 0 && row.rider < builtInRiderCount;
         if (!player && !builtIn)
             row = {};
-        KeepInRange(row.value, -1, most, 0);
+        KeepInRange(row.value, -1, maxValue, 0);
         KeepInRange(row.lapsBehind, 0, ResultRow::maxLapsBehind, row.kind == ResultRow::Empty ? -1 : 0);
         KeepInRange(row.seed, 1.0f, 100.0f, -1.0f);
         KeepInRange(row.bikeModel, 0, bikeModelCount - 1, 0xFFFF);
@@ -93,7 +93,7 @@ static void Check(CareerArea& area)
         Check(record);
     for (float* rating : {&area.rating, &area.bestRating})
         KeepInRange(*rating, 0.0f, 10000.0f, float(careerSettings.elo.startingPlayerElo));
-    KeepInRange(area.currency, 0, most, 0);
+    KeepInRange(area.currency, 0, maxValue, 0);
 }
 
 static bool IsRiderKey(RiderKey key)
@@ -110,12 +110,12 @@ void ProfileRecord::Check()
     for (auto& table : bestTimes)
         for (BestTime& best : table)
         {
-            KeepInRange(best.time, 1, most, -1);
+            KeepInRange(best.time, 1, maxValue, -1);
             best.isNew = best.isNew && best.time > 0;
         }
     KeepInRange(nameDisplay, 0, 2, 2);
     KeepInRange(rumble, 0, PlayerGameData::maxRumble, 2);
-    KeepInRange(camera, 0, most, 0); // a race knows how many there are
+    KeepInRange(camera, 0, maxValue, 0); // a race knows how many there are
     ::Check(quickRace);
     KeepInRange(quickRaceDifficulty, 0, difficultyCount - 1, 0);
     KeepInRange(quickRaceLaps, 0, raceLengthCount - 1, 2);

@@ -43,18 +43,18 @@ struct RaceSettings
 
     struct StuntScores ///< points for each kind of stunt
     {
-        static constexpr int most = 10000; ///< points are multiplied and added up: this leaves room
-        IntTweakVariable wheelie{"game/stunt/WheelieScore", 0, -most, most};
-        IntTweakVariable endo{"game/stunt/EndoScore", 0, -most, most};
-        IntTweakVariable burnout{"game/stunt/BurnoutScore", 0, -most, most};
-        IntTweakVariable overtake{"game/stunt/OvertakeScore", 0, -most, most};
-        IntTweakVariable powerslide{"game/stunt/PowerslideScore", 0, -most, most};
-        IntTweakVariable jump{"game/stunt/JumpScore", 0, -most, most};
-        IntTweakVariable kill{"game/stunt/KillScore", 0, -most, most};
-        IntTweakVariable cleanSection{"game/stunt/CleanSectionScore", 0, -most, most};
-        IntTweakVariable cleanSectionAccumulate{"game/stunt/CleanSectionAccumulate", 0, -most, most};
-        IntTweakVariable finishPosition{"game/stunt/FinishPositionScore", 0, -most, most};
-        IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0, -most, most};
+        static constexpr int maxScore = 10000; ///< points are multiplied and added up: this leaves room
+        IntTweakVariable wheelie{"game/stunt/WheelieScore", 0, -maxScore, maxScore};
+        IntTweakVariable endo{"game/stunt/EndoScore", 0, -maxScore, maxScore};
+        IntTweakVariable burnout{"game/stunt/BurnoutScore", 0, -maxScore, maxScore};
+        IntTweakVariable overtake{"game/stunt/OvertakeScore", 0, -maxScore, maxScore};
+        IntTweakVariable powerslide{"game/stunt/PowerslideScore", 0, -maxScore, maxScore};
+        IntTweakVariable jump{"game/stunt/JumpScore", 0, -maxScore, maxScore};
+        IntTweakVariable kill{"game/stunt/KillScore", 0, -maxScore, maxScore};
+        IntTweakVariable cleanSection{"game/stunt/CleanSectionScore", 0, -maxScore, maxScore};
+        IntTweakVariable cleanSectionAccumulate{"game/stunt/CleanSectionAccumulate", 0, -maxScore, maxScore};
+        IntTweakVariable finishPosition{"game/stunt/FinishPositionScore", 0, -maxScore, maxScore};
+        IntTweakVariable timeLimitScale{"game/stunt/TimeLimitScale", 0, -maxScore, maxScore};
     } stunts;
 
     struct Messages ///< whose events are reported during the race

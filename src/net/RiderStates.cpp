@@ -41,9 +41,9 @@ struct PackedPose
 };
 static_assert(sizeof(PackedPose) == 56);
 
-static int Pack(float value, float scale, int most)
+static int Pack(float value, float scale, int maximum)
 {
-    return std::clamp(int(value * scale), 0, most);
+    return std::clamp(int(value * scale), 0, maximum);
 }
 
 static PackedPose Pack(const BikeReport& bike)
@@ -69,8 +69,8 @@ static PackedPose Pack(const BikeReport& bike)
 
 static bool IsSane(const Vector3& v)
 {
-    constexpr float most = 1e5f; ///< metres, or what moves a bike
-    return std::abs(v.x) <= most && std::abs(v.y) <= most && std::abs(v.z) <= most;
+    constexpr float limit = 1e5f; ///< metres, or what moves a bike
+    return std::abs(v.x) <= limit && std::abs(v.y) <= limit && std::abs(v.z) <= limit;
 }
 
 /// None when no bike can be like that.

@@ -181,9 +181,9 @@ static GraphicsAdapter DescribeContext()
     adapter.targetFormats = {R5G6B5, X8R8G8B8, A1R5G5B5, X1R5G5B5, A8R8G8B8};
     adapter.depthFormats = {D32, D15S1, D24S8, D16, D24X8, D24X4S4};
     // All targets are textures, of which some cards take fewer samples.
-    const int mostSamples =
+    const int maxSamples =
         std::min({Limit(GL_MAX_COLOR_TEXTURE_SAMPLES), Limit(GL_MAX_DEPTH_TEXTURE_SAMPLES), 16});
-    for (int samples = 2; samples <= mostSamples; samples *= 2)
+    for (int samples = 2; samples <= maxSamples; samples *= 2)
         adapter.sampleCounts.push_back(samples);
     adapter.textureMemory = 256; // what the game can use at most; no card with OpenGL 3.3 has less
 

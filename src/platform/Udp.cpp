@@ -67,14 +67,14 @@ std::optional<size_t> UdpSocket::Receive(std::span<uint8_t> buffer, UdpAddress& 
 
 std::vector<NetworkInterface> ListNetworkInterfaces()
 {
-    constexpr size_t most = 10;
+    constexpr size_t maxInterfaces = 10;
     std::vector<NetworkInterface> interfaces;
     ifaddrs* list = nullptr;
     if (getifaddrs(&list) != 0)
         return interfaces;
     const auto ipOf = [](const sockaddr* address)
     { return address ? reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr : 0; };
-    for (const ifaddrs* entry = list; entry && interfaces.size() < most; entry = entry->ifa_next)
+    for (const ifaddrs* entry = list; entry && interfaces.size() < maxInterfaces; entry = entry->ifa_next)
     {
         const bool isUp = entry->ifa_flags & IFF_UP;
         std::error_code error;

@@ -154,8 +154,8 @@ void Replay::Leave(Race& race)
 
 void Replay::Ask(ReplayRequest request)
 {
-    constexpr size_t most = 4;
-    if (request != ReplayRequest::None && asked.size() < most)
+    constexpr size_t maxAsked = 4;
+    if (request != ReplayRequest::None && asked.size() < maxAsked)
         asked.push_back(request);
 }
 

@@ -213,12 +213,12 @@ static void LimitShaders(const GraphicsAdapter& adapter)
 
 static void LimitMultitexture(const GraphicsAdapter& adapter)
 {
-    int most = std::min(adapter.maxTextureBlendStages, adapter.maxSimultaneousTextures);
+    int maxTextures = std::min(adapter.maxTextureBlendStages, adapter.maxSimultaneousTextures);
     for (const char* word : {"DISABLE", "SELECTARG1", "SELECTARG2", "MODULATE", "MODULATE2X"})
         if (!adapter.Can("TextureOpCaps", word))
-            most = 1;
-    LogPrintf("\tLimiting multitexturing to %d\n", most);
-    Narrow(dx.multitexture, 1, most);
+            maxTextures = 1;
+    LogPrintf("\tLimiting multitexturing to %d\n", maxTextures);
+    Narrow(dx.multitexture, 1, maxTextures);
     if (!adapter.Can("TextureOpCaps", "MODULATE2X"))
     {
         LogPrintf("\tNo modulate 2x mode\n");

@@ -109,11 +109,11 @@ bool Image::Deserialize(std::vector<uint8_t>& bytes)
     // Sizes beyond those of any texture come from damaged bytes.
     constexpr int largest = 1 << 16;
     const bool dxt = layout.format == ImageFormat::Dxt;
-    const bool sound = from.complete && newWidth >= 0 && newWidth <= largest && newHeight >= 0 &&
+    const bool valid = from.complete && newWidth >= 0 && newWidth <= largest && newHeight >= 0 &&
                        newHeight <= largest && newStride >= RowBytes(newWidth) && newStride <= 4 * largest &&
                        (dxt ? layout.dxtType >= 1 && layout.dxtType <= 5
                             : layout.packing.bytes >= 1 && layout.packing.bytes <= 4);
-    if (!sound)
+    if (!valid)
         return false;
     wrapX = wraps & 1;
     wrapY = wraps & 2;

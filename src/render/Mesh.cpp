@@ -20,24 +20,24 @@ static int MaxLayers()
 }
 
 /// The textures of a part that are kept, by their number.
-static std::vector<int> ChooseLayers(uint32_t partFlags, uint32_t stageBytes, int most)
+static std::vector<int> ChooseLayers(uint32_t partFlags, uint32_t stageBytes, int maxLayers)
 {
     std::vector<int> kept;
     while (kept.size() < 4 && stageBytes >> 8 * kept.size() & 0xFF)
         kept.push_back(int(kept.size()));
-    if (most == 2 && kept.size() > 2 && partFlags & MeshSkipsSecondLayer)
+    if (maxLayers == 2 && kept.size() > 2 && partFlags & MeshSkipsSecondLayer)
         kept[1] = 2;
-    kept.resize(std::min(kept.size(), size_t(most)));
+    kept.resize(std::min(kept.size(), size_t(maxLayers)));
     return kept;
 }
 
-static void KeepLayers(MeshPart& part, int most)
+static void KeepLayers(MeshPart& part, int maxLayers)
 {
     const MeshPart whole = part;
     part.stageBytes = 0;
     part.textures.fill(MeshPart::NoTexture);
     int to = 0;
-    for (const int from : ChooseLayers(whole.flags, whole.stageBytes, most))
+    for (const int from : ChooseLayers(whole.flags, whole.stageBytes, maxLayers))
     {
         part.stageBytes |= (whole.stageBytes >> 8 * from & 0xFF) << 8 * to;
         part.textures[to++] = whole.textures[from];
@@ -45,7 +45,7 @@ static void KeepLayers(MeshPart& part, int most)
 }
 
 /// Takes the places of dropped textures out of the vertices and returns what is left of each, in bytes.
-static int KeepLayers(MeshVertices& vertices, int most)
+static int KeepLayers(MeshVertices& vertices, int maxLayers)
 {
     const MeshVertexLayout& layout = vertices.layout;
     struct Run
@@ -53,7 +53,7 @@ static int KeepLayers(MeshVertices& vertices, int most)
         int first, end;
     };
     std::vector<Run> dropped;
-    const std::vector<int> kept = ChooseLayers(vertices.partFlags, vertices.stageBytes, most);
+    const std::vector<int> kept = ChooseLayers(vertices.partFlags, vertices.stageBytes, maxLayers);
     for (int i = 0; i < 4; ++i)
         if (layout.texture[i] >= 0 && std::find(kept.begin(), kept.end(), i) == kept.end())
             dropped.push_back({layout.texture[i], layout.texture[i] + layout.textureBytes});

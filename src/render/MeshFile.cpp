@@ -119,31 +119,32 @@ static bool IsSane(MeshFile& mesh)
                     return false;
         }
 
-    bool sound = true;
-    uint64_t unrolled = 0;        // indices of strips and fans, which become longer
-    uint64_t named = 0, most = 0; // levels may share indices, but only so often
+    bool valid = true;
+    uint64_t unrolled = 0;            // indices of strips and fans, which become longer
+    uint64_t named = 0, maxNamed = 0; // levels may share indices, but only so often
     for (const std::vector<uint16_t>& indices : mesh.indexBuffers)
-        most += 16 * indices.size();
+        maxNamed += 16 * indices.size();
     ForEachRecord(mesh,
                   [&](const MeshDrawRecord& record, const MeshPart&)
                   {
-                      if (!sound || record.vertexBuffer >= mesh.vertexBuffers.size() ||
+                      if (!valid || record.vertexBuffer >= mesh.vertexBuffers.size() ||
                           record.indexBuffer >= mesh.indexBuffers.size() || record.order > TriangleOrder::Fan)
                       {
-                          sound = false;
+                          valid = false;
                           return;
                       }
                       const std::vector<uint16_t>& indices = mesh.indexBuffers[record.indexBuffer];
                       const int vertices = mesh.vertexBuffers[record.vertexBuffer].count;
                       unrolled += record.order == TriangleOrder::List ? 0 : record.indexCount;
                       named += record.indexCount;
-                      sound = unrolled < 1 << 24 && named <= most && record.firstIndex <= indices.size() &&
+                      valid = unrolled < 1 << 24 && named <= maxNamed &&
+                              record.firstIndex <= indices.size() &&
                               record.indexCount <= indices.size() - record.firstIndex &&
                               std::all_of(indices.begin() + record.firstIndex,
                                           indices.begin() + record.firstIndex + record.indexCount,
                                           [&](uint16_t index) { return index < vertices; });
                   });
-    return sound;
+    return valid;
 }
 
 /// Lists are all that is drawn: strips and fans get indices of their own after the others.

@@ -430,9 +430,10 @@ void DrawHintsIn(float left, float right, float y, const std::vector<Hint>& hint
 void DrawHints(const std::vector<Hint>& hints)
 {
     const float height = bottomBarBottom - bottomBarTop, lean = height * SlantSlope;
-    const float least = margin + HintsWidth(hints, true) + lean, most = 1 - margin - HintsWidth(hints, false);
-    const float divide =
-        std::min(std::max(slant.x - (bottomBarTop - slant.y) * SlantSlope, least), std::max(most, least));
+    const float leftmost = margin + HintsWidth(hints, true) + lean,
+                rightmost = 1 - margin - HintsWidth(hints, false);
+    const float divide = std::min(std::max(slant.x - (bottomBarTop - slant.y) * SlantSlope, leftmost),
+                                  std::max(rightmost, leftmost));
     const Box2 whole{{WholePicture().min.x, bottomBarTop}, {WholePicture().max.x, bottomBarBottom}};
     DrawBar({{divide, whole.min.y}, whole.max}, WindowColour(), LeftReachOut);
     DrawBar({whole.min, {divide, whole.max.y}}, redDark, RightCutIn);

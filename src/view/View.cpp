@@ -170,9 +170,10 @@ static Smear FindSmear(const Camera& camera)
     constexpr float far = 1000, aside = 24;
     const Vector4 ahead = ToClipSpace(camera.position + move * (far / way), GetTransforms().viewProjection);
     const auto& projection = GetTransforms().projection.m;
-    constexpr int most = 3; // so that nothing smears across the whole picture after a pause between frames
+    // So that nothing smears across the whole picture after a pause between frames
+    constexpr int maxSteps = 3;
     const float smearLength =
-        way * float(std::min(stepsSinceFrame, most)) * std::min(float(camera.blur) / 100, 1.0f);
+        way * float(std::min(stepsSinceFrame, maxSteps)) * std::min(float(camera.blur) / 100, 1.0f);
     return {.ahead = {0.5f + 0.5f * ahead.x / ahead.w, 0.5f - 0.5f * ahead.y / ahead.w},
             .length = smearLength / (aside * camera.zoom),
             .infiniteDepth = projection[2][2],

@@ -87,10 +87,10 @@ void GPBike::LimitTumbling()
 /// run into it, can bear.
 void GPBike::LimitMotion()
 {
-    const auto limit = [](Vector3& v, float size, float most)
+    const auto limit = [](Vector3& v, float size, float maxSize)
     {
-        if (!(size <= most))
-            v = std::isfinite(size) ? v * (most / size) : Vector3{};
+        if (!(size <= maxSize))
+            v = std::isfinite(size) ? v * (maxSize / size) : Vector3{};
     };
     limit(force, Vec3Length(force), 10000 * mass);
     limit(torque, Vec3Length(torque), 1000 * mass);

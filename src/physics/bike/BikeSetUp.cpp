@@ -30,8 +30,9 @@ static void SetUpBody(GPBike& bike)
     const auto& model = bikeModel.body;
     const auto damping = [](const VectorTweakVariable& v)
     {
-        constexpr float most = 60; // per second; more would throw the bike back and forth
-        return Vector3{std::clamp(v.x, 0.0f, most), std::clamp(v.y, 0.0f, most), std::clamp(v.z, 0.0f, most)};
+        constexpr float strongest = 60; // per second; more would throw the bike back and forth
+        return Vector3{std::clamp(v.x, 0.0f, strongest), std::clamp(v.y, 0.0f, strongest),
+                       std::clamp(v.z, 0.0f, strongest)};
     };
     const float mass = std::max(float(model.mass), 0.01f); // a bike without mass could not be moved
     const Vector3 size{std::max(float(model.width), 0.1f), std::max(float(model.height), 0.1f),

@@ -271,9 +271,10 @@ float Decision::SpeedBehind(const Candidate& other) const
     if (gap <= 0)
         return other.speed;
     const float aggression = other.bike.Bike().entry.IsComputer() ? 1 : float(settings.aggression);
-    const float most = std::sqrt(other.speed * other.speed -
-                                 2 * aiSettings.speed.braking * aiSettings.speed.brakingDistanceFactor * gap);
-    return other.speed + (most - other.speed) * aggression;
+    const float fastest =
+        std::sqrt(other.speed * other.speed -
+                  2 * aiSettings.speed.braking * aiSettings.speed.brakingDistanceFactor * gap);
+    return other.speed + (fastest - other.speed) * aggression;
 }
 
 /// Keeps the rider from running into whoever is straight ahead. Only the one most in the way counts: a leader may
@@ -282,7 +283,7 @@ void Decision::Follow()
 {
     const auto& settings = aiSettings.others;
     const Candidate* leader = nullptr;
-    float most = 0;
+    float allowed = 0;
     for (int i = 0; i < candidateCount; ++i)
     {
         const Candidate& candidate = candidates[size_t(i)];
@@ -295,17 +296,17 @@ void Decision::Follow()
             candidate.distance >= 100)
             continue;
         const std::pair way(SpeedBehind(candidate), candidate.distance);
-        if (!leader || way < std::pair(most, leader->distance))
+        if (!leader || way < std::pair(allowed, leader->distance))
         {
             leader = &candidate;
-            most = way.first;
+            allowed = way.first;
         }
     }
     if (!leader)
         return;
 
     const float between = std::fabs(leader->aside - aside), itsPlace = leader->bike.GetLateralOffset();
-    if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > most)
+    if (const float passing = Share(between, settings.followWidth) * 10 + 5; passing > allowed)
     {
         constexpr float bikeWidth = 0.2f, walking = 1.5f;
         const bool isBeside = between > bikeWidth;
@@ -318,12 +319,13 @@ void Decision::Follow()
                                                       : -0.9f) -
                                   cursor.lineOffset;
         // While still straight behind the leader, the rider slows down so as not to push the leader along.
-        most = isBeside ? passing
-                        : std::clamp(2 * (leader->distance - bikeLength), std::max(most, walking), passing);
+        allowed = isBeside
+                      ? passing
+                      : std::clamp(2 * (leader->distance - bikeLength), std::max(allowed, walking), passing);
     }
-    if (targetSpeed > most)
+    if (targetSpeed > allowed)
     {
-        targetSpeed = most;
+        targetSpeed = allowed;
         isFollowing = true;
     }
 }
@@ -613,7 +615,7 @@ bool ComputerRider::ReadReplay(AlignedStream& stream)
     for (const float control : {read.throttle, read.brake, read.turn, read.weight})
         isSane &= std::fabs(control) <= 1;
     if (stream.Overflowed() || !isSane || read.manoeuvre < Riding || read.manoeuvre > Returning ||
-        read.group < 0 || read.group >= PaceGroups::most)
+        read.group < 0 || read.group >= PaceGroups::maxGroups)
         return false;
     *this = read;
     return true;

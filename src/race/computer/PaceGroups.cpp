@@ -128,9 +128,9 @@ void PaceGroups::SetUp(Race& race)
 // Pace
 
 /// Where the middle rider of each group is.
-std::array<int, PaceGroups::most> PaceGroups::FindMiddles(const Race& race) const
+std::array<int, PaceGroups::maxGroups> PaceGroups::FindMiddles(const Race& race) const
 {
-    std::array<int, most> left{}, middles{};
+    std::array<int, maxGroups> left{}, middles{};
     for (int i = 0; i < count; ++i)
         left[size_t(i)] = (groups[size_t(i)].members + 1) / 2;
     for (const RaceBike* bike : race.order)
@@ -168,13 +168,13 @@ float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
     return std::max<float>(share, aiSettings.catchUp.slowest);
 }
 
-std::array<PaceGroups::Plan, PaceGroups::most> PaceGroups::MakePlans(const Race& race) const
+std::array<PaceGroups::Plan, PaceGroups::maxGroups> PaceGroups::MakePlans(const Race& race) const
 {
     const auto& settings = aiSettings.catchUp;
     const std::vector<const RaceBike*> people = FindPeople(race);
-    const std::array<int, most> middles = FindMiddles(race);
+    const std::array<int, maxGroups> middles = FindMiddles(race);
     const int spacing = int(settings.groupSpacing / race.track.length * 65536);
-    std::array<Plan, most> plans;
+    std::array<Plan, maxGroups> plans;
     for (int i = 0; i < count; ++i)
     {
         Plan& plan = plans[size_t(i)];
@@ -231,7 +231,7 @@ void PaceGroups::Update(Race& race) const
 {
     if (raceSettings.aiCatchUp)
     {
-        const std::array<Plan, most> plans = MakePlans(race);
+        const std::array<Plan, maxGroups> plans = MakePlans(race);
         for (RaceBike* const bike : race.order)
             if (bike->entry.IsComputer())
                 Follow(plans[size_t(bike->computer.group)], *bike, race);

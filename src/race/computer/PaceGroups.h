@@ -22,7 +22,7 @@ struct PaceGroup
 
 struct PaceGroups
 {
-    static constexpr int most = 6;
+    static constexpr int maxGroups = 6;
 
     /// At every start of the race: who rides in which group, and who sleeps at the start.
     void SetUp(Race& race);
@@ -31,13 +31,13 @@ struct PaceGroups
     /// The share of the speed that the road allows, for a rider with this pace.
     float ShareOfSafeSpeed(float speedFactor) const;
 
-    std::array<PaceGroup, most> groups{}; ///< the fastest first
+    std::array<PaceGroup, maxGroups> groups{}; ///< the fastest first
     int count = 1;
 
 private:
     void Form(Race& race, int wanted);
     void SetPaces();
-    std::array<int, most> FindMiddles(const Race& race) const;
+    std::array<int, maxGroups> FindMiddles(const Race& race) const;
 
     /// How a group rides in this tick.
     struct Plan
@@ -46,6 +46,6 @@ private:
         const RaceBike* person = nullptr; ///< whom it rides against
         float acceleration = 1;
     };
-    std::array<Plan, most> MakePlans(const Race& race) const;
+    std::array<Plan, maxGroups> MakePlans(const Race& race) const;
     void Follow(const Plan& plan, RaceBike& bike, const Race& race) const;
 };

@@ -58,8 +58,8 @@ static void MoveGearFoot(Rider& rider, std::span<Transform> bones)
     const float start = rider.riding.shiftedUp ? riderTweaks.gearChange.end : riderTweaks.gearChange.start;
     if (rider.riding.footAngle <= 0 || start <= 0)
         return;
-    constexpr float most = 0.4f, halfTurn = 3.14159265f;
-    const float way = most * std::sin(halfTurn * rider.riding.footAngle / start);
+    constexpr float maxAngle = 0.4f, halfTurn = 3.14159265f;
+    const float way = maxAngle * std::sin(halfTurn * rider.riding.footAngle / start);
     const Matrix3 turn = RotationFromAxisAngle({1, 0, 0}, rider.riding.shiftedUp ? -way : way);
     bones[foot].rotation = turn * bones[foot].rotation;
 }

@@ -21,12 +21,12 @@ std::vector<T> ReadRecords(Loader& loader, size_t count)
     return records;
 }
 template <class T>
-std::vector<T> ReadCountedRecords(Loader& loader, size_t most = SIZE_MAX)
+std::vector<T> ReadCountedRecords(Loader& loader, size_t maxCount = SIZE_MAX)
 {
     const size_t count = loader.ReadU32();
-    if (count > most)
+    if (count > maxCount)
         loader.Fail();
-    return ReadRecords<T>(loader, std::min(count, most));
+    return ReadRecords<T>(loader, std::min(count, maxCount));
 }
 template <class T>
 std::vector<T> ReadRecordFile(const std::string& path)

@@ -283,12 +283,12 @@ void DrawBikes(const Camera& camera, BikeGroup group)
 
 void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place)
 {
-    constexpr int most = 10; // the nearest
+    constexpr int maxBikes = 10; // the nearest
     int count = 0;
     for (const DetailRecord& record : detailLists.bikes)
     {
         const RaceBike& bike = *race->bikes[size_t(record.bike)];
-        if (record.level < 0 || IsSeeThrough(bike) || count == most || !place(bike))
+        if (record.level < 0 || IsSeeThrough(bike) || count == maxBikes || !place(bike))
             continue;
         DetailRecord coarse = record;
         coarse.level = 0;

@@ -44,12 +44,12 @@ static float DistanceTo(const RaceBike& bike, const Vector3& place)
 static void FadeBikesAtLens(const Camera& camera)
 {
     constexpr float begins = 1.2f, all = 0.3f; // metres
-    constexpr float most = 215;
+    constexpr float maxFade = 215;
     for (const auto& bike : race->bikes)
     {
         const bool mayHide = camera.IsBesideTrack() || (!camera.IsOnBike() && bike.get() != camera.target);
         const float near = mayHide ? (begins - DistanceTo(*bike, camera.position)) / (begins - all) : 0;
-        lensFades[size_t(bike->index)] = int(std::clamp(near, 0.0f, 1.0f) * most);
+        lensFades[size_t(bike->index)] = int(std::clamp(near, 0.0f, 1.0f) * maxFade);
     }
 }
 

@@ -87,14 +87,14 @@ public:
                 loader, SourceTextureOptions{.blocks = true, .singleLevel = isPreview, .skipped = isPreview});
         }
         entry.lastUse = ++uses;
-        if (entries.size() > most)
+        if (entries.size() > maxEntries)
             entries.erase(
                 std::ranges::min_element(entries, {}, [](const auto& e) { return e.second.lastUse; }));
         return *entry.picture;
     }
 
 private:
-    static constexpr size_t most = 32;
+    static constexpr size_t maxEntries = 32;
     struct Entry
     {
         std::optional<SourceTexture> picture;

@@ -143,12 +143,12 @@ void DrawRiders(BikeGroup group)
 
 void DrawReflectedRiders(const std::function<bool(const RaceBike&)>& place)
 {
-    constexpr int most = 10; // the nearest
+    constexpr int maxRiders = 10; // the nearest
     int count = 0;
     for (const DetailRecord& record : detailLists.riders)
     {
         const RaceBike& bike = *race->bikes[size_t(record.bike)];
-        if (!riderView.draw || record.level < 0 || IsSeeThrough(bike) || count == most || !place(bike))
+        if (!riderView.draw || record.level < 0 || IsSeeThrough(bike) || count == maxRiders || !place(bike))
             continue;
         DetailRecord coarse = record;
         coarse.level = 0;

@@ -159,16 +159,16 @@ static void FadeAfterFall(Motors& motors, const RaceBike& bike)
 }
 
 /// As strong as the player wants it: weak levels fall away, the others are stretched from there on.
-static float AdjustStrength(float level, float least, float most, int wanted)
+static float AdjustStrength(float level, float minimum, float maximum, int wanted)
 {
     // 0 to 1, for 0 to 10 wanted: 0.5 at 2, the usual setting.
     const float strength = 4 * float(wanted) / (3 * float(wanted) + 10), calm = 2 * (1 - strength);
-    const float floor = least * calm * calm * calm;
+    const float floor = minimum * calm * calm * calm;
     constexpr float nothing = 0.001f;
     if (level < std::max(floor, nothing))
         return 0;
     const float factor = 4 * strength * strength * strength + 0.5f;
-    return std::clamp(std::min(floor + (level - floor) * factor, most), 0.0f, 1.0f);
+    return std::clamp(std::min(floor + (level - floor) * factor, maximum), 0.0f, 1.0f);
 }
 
 /// Returns what the motors do.

@@ -26,7 +26,7 @@ static Vector3 HeadOffset(const CockpitSettings& row, const RaceBike& bike)
     const float steer = float(bike.controls.steer) / 127;
     const float turn = steer * std::min(std::fabs(bike.physics->body.leanAngle) / 45, 1.0f);
     const float weight = float(bike.controls.rider) / 254;
-    const auto limit = [](float value, float most) { return std::clamp(value, -most, most); };
+    const auto limit = [](float value, float maximum) { return std::clamp(value, -maximum, maximum); };
     return {limit(row.turnX * turn, row.clampX),
             limit(row.turnY * turn * turn + row.leanY * weight, row.clampY),
             limit(row.leanZ * weight, row.clampZ)};
@@ -147,11 +147,11 @@ static Vector3 KeepDistance(const Vector3& eye, const Vector3& anchor)
 {
     const CrashSettings& settings = cameraSettings.crash;
     const Vector3 way = eye - anchor;
-    const float distance = Vec3Length(way), least = settings.minDistance,
-                most = std::max(std::sqrt(settings.maxDistance), least);
+    const float distance = Vec3Length(way), nearest = settings.minDistance,
+                farthest = std::max(std::sqrt(settings.maxDistance), nearest);
     if (distance < 0.01f)
-        return anchor + Vector3{least, 0, 0};
-    return anchor + way * (std::clamp(distance, least, most) / distance);
+        return anchor + Vector3{nearest, 0, 0};
+    return anchor + way * (std::clamp(distance, nearest, farthest) / distance);
 }
 
 /// Whoever holds the camera swings along with the fall, goes too far and comes back.
@@ -165,9 +165,9 @@ static Vector3 AimHandheld(Camera& camera, const Vector3& anchor)
     crash.offset += crash.velocity;
     crash.velocity *= 0.9f;
     // But never so far that the fall is out of the picture.
-    const float most = 0.5f * std::tan(camera.fov / 2) * Vec3Length(anchor - camera.position);
-    if (const float far = Vec3Length(crash.offset); far > most)
-        crash.offset *= most / far;
+    const float maxOffset = 0.5f * std::tan(camera.fov / 2) * Vec3Length(anchor - camera.position);
+    if (const float far = Vec3Length(crash.offset); far > maxOffset)
+        crash.offset *= maxOffset / far;
     const Vector3 forward = Vec3Normalise(anchor + crash.offset - camera.position);
     if (--crash.jolt < 1)
     {
@@ -207,8 +207,8 @@ void Camera::SolveCrash(const FilmedBike& bike)
 
     // The faster the camera moves, the more it shakes in the hand.
     const float pace = std::min(Dot(positionDelta, positionDelta), float(settings.maxMove));
-    const auto shake = [&](float most) {
-        return Vector3{RandomSigned(most), RandomSigned(most), RandomSigned(most)} * pace;
+    const auto shake = [&](float amount) {
+        return Vector3{RandomSigned(amount), RandomSigned(amount), RandomSigned(amount)} * pace;
     };
     position += shake(settings.moveShake);
     forward = Vec3Normalise(forward + shake(settings.turnShake));

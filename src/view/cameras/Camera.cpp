@@ -337,16 +337,16 @@ float Camera::MeasureSpray() const
 {
     if (Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1 || HidesWeather())
         return 0;
-    float most = 0;
+    float strongest = 0;
     for (const auto& bike : race->bikes)
     {
         if (!bike->TakesPart() || bike->entry.ghosted || (IsBehindBike() && bike.get() == target))
             continue;
-        most = std::max(most, SprayOf(*bike, *this));
+        strongest = std::max(strongest, SprayOf(*bike, *this));
         if (raceSettings.mode == GameMode::TimeTrial)
             break; // whoever else is there rides another lap
     }
-    return most;
+    return strongest;
 }
 
 // Drawing

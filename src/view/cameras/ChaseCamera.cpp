@@ -114,9 +114,9 @@ static Vector3 KeepClearBehind(const Vector3& wish, const Vector3& anchor)
     const Vector3 wallNormal = Vec3Normalise(shove), along = way - wallNormal * Dot(way, wallNormal);
     const float wanted = Vec3Length(flat(wish - anchor)), off = Dot(way, wallNormal);
     const float longest = std::sqrt(std::max(wanted * wanted - off * off, 0.0f));
-    constexpr float most =
+    constexpr float maxFactor =
         3; // a bike that turns its back to the wall must not throw the eye from side to side
-    const float longer = std::clamp(longest / std::max(Vec3Length(along), 0.01f), 1.0f, most);
+    const float longer = std::clamp(longest / std::max(Vec3Length(along), 0.01f), 1.0f, maxFactor);
     eye = KeepCameraClear(eye + along * (longer - 1), anchor);
     constexpr float rise = 0.6f; // metres for each that is missing
     eye.y += rise * std::max(wanted - Vec3Length(flat(eye - anchor)), 0.0f);

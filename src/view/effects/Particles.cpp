@@ -134,15 +134,15 @@ static int NextByte()
     return NextRandom(chance) & 0xFF;
 }
 /// Mostly near 0.
-static float RandomSpread(float most)
+static float RandomSpread(float maximum)
 {
     const float u = float(NextByte() - 128) / 128;
-    return u * std::abs(u) * most;
+    return u * std::abs(u) * maximum;
 }
-static float RandomUpTo(float most)
+static float RandomUpTo(float maximum)
 {
     const float u = float(NextByte()) / 255;
-    return u * u * most;
+    return u * u * maximum;
 }
 
 // Birth

@@ -99,9 +99,9 @@ HeatHaze ComputeHeatHaze(const Camera& camera, const HazeSource& source)
         if (const auto [x, y, z, w] = ToClipSpace(camera.seen->position, GetTransforms().viewProjection);
             w > 0)
             lowest = 0.5f - 0.5f * y / w;
-    const float most = source.strength * (horizon <= lowest ? 1 : 1 - 10 * (horizon - lowest));
-    if (most <= 0)
+    const float maxStrength = source.strength * (horizon <= lowest ? 1 : 1 - 10 * (horizon - lowest));
+    if (maxStrength <= 0)
         return {};
-    const float strength = scene.haze.scale * ScanRoad(source) * most - scene.haze.threshold;
-    return {std::clamp(strength, 0.0f, most), std::min(horizon, lowest), scene.haze.normalFocus};
+    const float strength = scene.haze.scale * ScanRoad(source) * maxStrength - scene.haze.threshold;
+    return {std::clamp(strength, 0.0f, maxStrength), std::min(horizon, lowest), scene.haze.normalFocus};
 }

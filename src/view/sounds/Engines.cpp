@@ -195,12 +195,12 @@ void HeardBike::PlaceInSpace()
 float HeardBike::WantedRevs() const
 {
     const GPBike& body = bike->physics->body;
-    const float most = body.torqueCurve.RangeEnd();
+    const float maxRevs = body.torqueCurve.RangeEnd();
     const float standing = crashTicks > 0 ? std::min(1.0f, float(bike->pose.crashTimer) / crashTicks)
                                           : float(bike->pose.crashTimer > 0);
     const bool clutchSlips = body.wheelRevs < body.minRevs && GearOf(*bike) <= 1;
     const float shown = clutchSlips || body.crashed ? bike->pose.displayRevs : body.engineRpm;
-    return most > 0 ? std::clamp(shown * (1 - standing) / most, 0.0f, 1.0f) : 0;
+    return maxRevs > 0 ? std::clamp(shown * (1 - standing) / maxRevs, 0.0f, 1.0f) : 0;
 }
 
 /// How loud the engine is, apart from its own curves.
@@ -266,8 +266,8 @@ void HeardBike::MixAllParts()
     for (int i = 0; i < enginePartCount; ++i)
     {
         const EnginePartMix& mix = sound->parts[size_t(i)];
-        const auto stray = [](float& flutter, float speed, float most)
-        { flutter = std::clamp((1 + RandomSigned(speed)) * flutter, 1 - most, 1 + most); };
+        const auto stray = [](float& flutter, float speed, float limit)
+        { flutter = std::clamp((1 + RandomSigned(speed)) * flutter, 1 - limit, 1 + limit); };
         stray(pitchFlutter[i], mix.pitchFlutterSpeed, mix.pitchFlutter);
         stray(volumeFlutter[i], mix.volumeFlutterSpeed, mix.volumeFlutter);
 
