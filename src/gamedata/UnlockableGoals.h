@@ -58,7 +58,8 @@ struct UnlockableGoalData
     /// The news that a player has earned it; empty without a reward.
     std::string DescribeUnlock(const PlayerProfile& player) const;
 
-    /// Whether the reward is unlocked. A rider who must be earned counts as unlocked only while everything does.
+    /// Whether the reward is unlocked. A rider counts as unlocked while everything does, or when nobody can choose that
+    /// one.
     bool IsMet(const PlayerProfile& player) const;
     bool IsAchieved(const PlayerProfile& player) const;
     /// Whether a race on a track could bring it to a player.

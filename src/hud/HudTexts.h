@@ -33,4 +33,4 @@ constexpr TextId textToStart = 1745, textRewind = 1746, textSlowMotion = 1747, t
                  textStep = 1749, textFast = 1750, textSkip = 1751, textToEnd = 1752;
 
 constexpr TextId textSaveReplay = 1769, textReplaceReplay = 1770, textReplace = 1771,
-                 textReplayNotSaved = 1772, textReplaySaved = 1774; ///< the second with its name as %1
+                 textReplayNotSaved = 1772, textReplaySaved = 1774; ///< the last one with the replay's name as %1

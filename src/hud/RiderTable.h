@@ -23,5 +23,5 @@ std::string DescribeLap(const RaceBike& bike);
 /// Computer riders earn no points: where those count, they have no place.
 bool HasPlace(const RaceBike& bike);
 int CountPlaces(const Race& race);
-/// In one of the views of this machine's players.
+/// Whether a player of this machine rides it.
 bool IsPlayedHere(const RaceBike& bike);

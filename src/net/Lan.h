@@ -24,7 +24,7 @@ class LanSearch
 public:
     static constexpr size_t maxFound = 25;
 
-    /// One second. What was found before stays until there is something new.
+    /// Searches for one second. What was found before stays until the first answer, or until the end if there is none.
     void Begin();
     void Poll(Wire& wire);
     bool IsRunning() const { return pollsLeft > 0; }

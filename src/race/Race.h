@@ -4,7 +4,7 @@
 //
 //     auto* race = NewInScope<Race>(tracks[raceSetup.track]); // from the grid in gamedata/BikeGameData.h
 //     race->Advance();                                        // a tick, up to the riders
-//     race->FinishTick();                                       // the rest of it, after the cameras
+//     race->FinishTick();                                     // the rest of it, after the cameras
 //
 // Where to look:
 //

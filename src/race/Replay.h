@@ -1,7 +1,7 @@
 #pragma once
 // Records a race by what people do, and plays it again: while it is on, after it, or from a file.
 //
-//     race->replay.Watch([] { ... });             // a page shows it; called back when the player has had enough
+//     race->replay.Watch(*race, [] { ... });      // a page shows it; called back when the player has had enough
 //     race->replay.Ask(ReplayRequest::SlowMotion);
 //     SaveReplay(name, recordedRace);             // gamedata/ReplayFiles.h
 

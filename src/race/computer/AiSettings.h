@@ -103,7 +103,7 @@ struct AiSettings
     {
         FloatTweakVariable lookBehind{"ai/lookbehind", -2, -5, 5}; ///< metres; farther back they don't count
         FloatTweakVariable width{"ai/obst/CrossExtent", 0.15f, 0, 2}; ///< near enough to be in the way
-        FloatTweakVariable minClosingSpeed{"ai/obst/RelVelMin", 1, -10, 100}; ///< speed
+        FloatTweakVariable minClosingSpeed{"ai/obst/RelVelMin", 1, -10, 100};
         FloatTweakVariable followWidth{"ai/follow/avoid_amount", 0.1f, 0,
                                        2}; ///< near enough to slow down behind
         FloatTweakVariable followDistance{"ai/follow/target_dist", 4, 0, 10}; ///< metres

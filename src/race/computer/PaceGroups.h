@@ -24,7 +24,7 @@ struct PaceGroups
 {
     static constexpr int maxGroups = 6;
 
-    /// At every start of the race: who rides in which group, and who sleeps at the start.
+    /// At every start of the race: who rides in which group, and how soon each rider reacts to the signal.
     void SetUp(Race& race);
     /// Once a tick: everybody's pace, by how the race stands.
     void Update(Race& race) const;

@@ -198,8 +198,9 @@ static AnimFrame Mirror(const AnimFrame& frame, const Skeleton& skeleton)
     return mirrored;
 }
 
-/// The weight of a rotation in one between it and another, `t` of the way from the other: sin(t x angle) / sin(angle).
-/// A series needs neither sine nor arc cosine, so it has the same bits on every machine. It is off by less than 0.04 degrees.
+/// The weight of one of two rotations in a blend that lies `t` of the way from the other to it: sin(t x angle) /
+/// sin(angle). A series needs neither sine nor arc cosine, so it has the same bits on every machine. It is off by less
+/// than 0.04 degrees.
 class ShareOfArc
 {
 public:

@@ -17,7 +17,7 @@ struct TrackCursor
     int point = -1;              ///< the last one that was passed; -1: not located yet
     float fraction = 0;          ///< of the way to the next one
     LapPlace place = 0;          ///< see Track::FromStart
-    int lap = 0;                 ///< start lines crossed, forwards less backwards
+    int lap = 0;                 ///< crossings of the start line, forwards minus backwards
     int highestLap = 1;          ///< the lap being ridden; above the race's laps the bike has finished
     float across = 0;            ///< -1 at the left edge to 1 at the right one; beyond them it is larger
     Vector3 position, direction; ///< of the road's middle
