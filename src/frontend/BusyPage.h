@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
-/// Stays until `isBusy` says no, but long enough to be read; then `finished` follows. With `cancel` the player may stop it.
+/// Stays until `isBusy` says no, but long enough to be read; then `finished` follows. With `cancel` the player may stop
+/// it.
 void ShowBusy(const std::string& message, std::function<bool()> isBusy, std::function<void()> finished,
               std::function<void()> cancel = {});

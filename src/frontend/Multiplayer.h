@@ -1,6 +1,6 @@
 #pragma once
-// Everything that several players do together outside a race: they find or open a game, meet in its lobby, and come back to
-// it after each race.
+// Everything that several players do together outside a race: they find or open a game, meet in its lobby, and come
+// back to it after each race.
 //
 //     menu -> [who plays] -> class -> preset or own options -> each player's rider -> lobby -> a race -> lobby
 //     menu -> local games, or an address -> each player's rider -> lobby

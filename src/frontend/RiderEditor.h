@@ -1,5 +1,6 @@
 #pragma once
-// The editor in which players make their rider: name, number, country, helmet, the paint of bike and leathers, and logos.
+// The editor in which players make their rider: name, number, country, helmet, the paint of bike and leathers, and
+// logos.
 //
 //     GoToScreen(std::make_shared<RiderEditor>(player, livery, false));
 //

@@ -1,6 +1,6 @@
 #pragma once
-// The windows of the rider editor, one for each way of choosing. They stand on the left, so that the rider stays in sight,
-// and each leads back to the one before.
+// The windows of the rider editor, one for each way of choosing. They stand on the left, so that the rider stays in
+// sight, and each leads back to the one before.
 
 #include "frontend/RiderEditor.h"
 #include "ui/Look.h"

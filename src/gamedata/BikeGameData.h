@@ -88,7 +88,8 @@ public:
     /// The player at this machine who rides the bike, 0 to 3; -1 none.
     int LocalPlayer() const { return playerNumber <= 3 ? int(playerNumber) : -1; }
 
-    // The mesh's name may come from a recording or another player. It opens a file only if the game's own tables have it.
+    // The mesh's name may come from a recording or another player. It opens a file only if the game's own tables have
+    // it.
 
     /// The bike's files without their ending, such as "rudoz_2004/bikes/NAME".
     std::string FindModel() const;

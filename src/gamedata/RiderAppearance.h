@@ -2,9 +2,9 @@
 // How a player's rider and bike look: styles, colours and decals. The record is copied whole between the
 // editor, profiles, races, ghosts, replays and network players, and is stored as it lies in memory.
 //
-// Its numbers may come from another machine, or from a version that has more to choose from. So they stay as they are, and
-// whoever uses one checks that it exists: an unknown style, helmet or design counts as the first, an unknown picture or
-// kind of decal shows nothing.
+// Its numbers may come from another machine, or from a version that has more to choose from. So they stay as they are,
+// and whoever uses one checks that it exists: an unknown style, helmet or design counts as the first, an unknown
+// picture or kind of decal shows nothing.
 
 #include "core/Colour.h"
 

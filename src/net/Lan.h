@@ -1,6 +1,6 @@
 #pragma once
-// Games on the local network: calling for them, asking one address, and what a host answers. Both searches run without a
-// session and are polled 60 times a second.
+// Games on the local network: calling for them, asking one address, and what a host answers. Both searches run without
+// a session and are polled 60 times a second.
 
 #include "net/Wire.h"
 

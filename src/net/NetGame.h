@@ -1,6 +1,6 @@
 #pragma once
-// The session of this program: it exists while players of this machine play with others, from opening or joining a game to
-// leaving it, over many races. Between two races its pages are a lobby.
+// The session of this program: it exists while players of this machine play with others, from opening or joining a game
+// to leaving it, over many races. Between two races its pages are a lobby.
 
 #include "net/Lan.h"
 #include "net/Session.h"

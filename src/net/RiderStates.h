@@ -1,6 +1,6 @@
 #pragma once
-// Every machine simulates all bikes, and each bike is driven by one of them, which tells the others several times a second
-// where it is. They put their copy there, moved on by the time that the message took.
+// Every machine simulates all bikes, and each bike is driven by one of them, which tells the others several times a
+// second where it is. They put their copy there, moved on by the time that the message took.
 
 #include "net/Traffic.h"
 

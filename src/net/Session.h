@@ -1,14 +1,14 @@
 #pragma once
-// Machines that play together. Each is a peer with up to four players; one of them hosts: it decides who is there, what is
-// ridden, and who rides which bike, and tells the others. Players of one machine who share its screen are a session too,
-// of a single peer.
+// Machines that play together. Each is a peer with up to four players; one of them hosts: it decides who is there, what
+// is ridden, and who rides which bike, and tells the others. Players of one machine who share its screen are a session
+// too, of a single peer.
 //
-// After Host() or Join() comes Poll(), again and again. StartRace() on the host fills the grid, and `call` says on every
-// machine that a race waits; its pages set it up and EnterRace(). Back from it, LeaveRace(), and the host's AdvanceSeries()
-// turns to the next one. It ends with Leave(), or by itself: then `failure` says why.
+// After Host() or Join() comes Poll(), again and again. StartRace() on the host fills the grid, and `call` says on
+// every machine that a race waits; its pages set it up and EnterRace(). Back from it, LeaveRace(), and the host's
+// AdvanceSeries() turns to the next one. It ends with Leave(), or by itself: then `failure` says why.
 //
-// In a poll a machine first hears the others, then tells each what it lacks, where the bikes are that it drives, and what
-// its players say:
+// In a poll a machine first hears the others, then tells each what it lacks, where the bikes are that it drives, and
+// what its players say:
 //
 //     SessionData.h      who is there, and who rides
 //     SessionSide.h      what the host does, and what its guests do

@@ -125,7 +125,8 @@ struct SessionData
     /// The host is in the race, or on the way to it. Others may join until the host comes back and turns to the next
     /// one.
     bool IsRaceOn() const;
-    /// This machine's players stay away from the race that is on, or have left it without a result; they may still come.
+    /// This machine's players stay away from the race that is on, or have left it without a result; they may still
+    /// come.
     bool HasDeclined() const { return declinedRace == raceId && IsRaceOn() && !HasResult(*here); }
     /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;

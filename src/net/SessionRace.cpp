@@ -1,4 +1,5 @@
-// From what a session has agreed on to a race that can begin. Every machine derives the same race from the same options.
+// From what a session has agreed on to a race that can begin. Every machine derives the same race from the same
+// options.
 
 #include "core/Strings.h"
 #include "gamedata/Liveries.h"

@@ -395,7 +395,8 @@ const Surface& BackBuffer();
 const Surface& BackBufferDepth();
 
 void SetViewport(const Rectangle& viewport);
-/// While on, what lies between the eye and the near plane is drawn as if it lay on that plane, instead of being cut off.
+/// While on, what lies between the eye and the near plane is drawn as if it lay on that plane, instead of being cut
+/// off.
 void SetDepthClamp(bool on);
 
 struct ClearValues

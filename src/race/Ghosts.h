@@ -1,6 +1,6 @@
 #pragma once
-// The player's best lap rides along, see-through: first the one that was loaded before the race, then the best one of the
-// race itself.
+// The player's best lap rides along, see-through: first the one that was loaded before the race, then the best one of
+// the race itself.
 
 #include "race/ReplayBuffer.h"
 

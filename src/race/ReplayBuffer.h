@@ -1,6 +1,7 @@
 #pragma once
-// A recorded stream with the head that writes and reads it. It holds the whole race, or the one bike of a ghost. Keyframes
-// hold every state; between them are only people's controls, tick by tick, from which the race is simulated again.
+// A recorded stream with the head that writes and reads it. It holds the whole race, or the one bike of a ghost.
+// Keyframes hold every state; between them are only people's controls, tick by tick, from which the race is simulated
+// again.
 
 #include "gamedata/RecordedStream.h"
 

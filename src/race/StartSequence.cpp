@@ -127,8 +127,8 @@ void SkipToLights(Race& race)
     start.deadline = race.clock + wipe - 1;
 }
 
-/// The lights go out at the same time for all players: whoever was there first waits for the session's clock, as long as
-/// there is one.
+/// The lights go out at the same time for all players: whoever was there first waits for the session's clock, as long
+/// as there is one.
 static bool IsAhead(const Race& race)
 {
     constexpr int silence = 30;

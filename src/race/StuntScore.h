@@ -1,7 +1,7 @@
 #pragma once
-// Points for stunts: wheelies, slides, jumps, clean sections of the lap, overtakes, and knocking others off their bikes. A
-// stunt collects points while it lasts; they count once it has been over for a moment. What each is worth is in
-// RaceSettings::stunts; usually nothing.
+// Points for stunts: wheelies, slides, jumps, clean sections of the lap, overtakes, and knocking others off their
+// bikes. A stunt collects points while it lasts; they count once it has been over for a moment. What each is worth is
+// in RaceSettings::stunts; usually nothing.
 
 #include <array>
 #include <cstddef>

@@ -17,8 +17,8 @@ struct StuntSettings
         {"arcade/position/5th", 5000, 0, 100000},  {"arcade/position/6th", 4000, 0, 100000},
         {"arcade/position/7th", 3000, 0, 100000},  {"arcade/position/8th", 2000, 0, 100000},
         {"arcade/position/9th", 1000, 0, 100000}};
-    /// What a lap adds to the time limit, by track: about 140 km/h on circuits and 120 in cities. Lemans and tokyoex, which
-    /// are open, leave a beginner time for a fall.
+    /// What a lap adds to the time limit, by track: about 140 km/h on circuits and 120 in cities. Lemans and tokyoex,
+    /// which are open, leave a beginner time for a fall.
     IntTweakVariable lapSeconds[33] = {{"arcade/phakisa/initial", 108, 0, 240},
                                        {"arcade/jerez/initial", 113, 0, 240},
                                        {"arcade/lemans/initial", 127, 0, 240},

@@ -45,8 +45,8 @@ struct TransformState
 };
 const TransformState& GetTransforms();
 
-/// Where a matrix such as `viewProjection` puts a point: on the picture at x / w and y / w, from -1 to 1 to the right and
-/// up, and behind the viewer with a w below 0.
+/// Where a matrix such as `viewProjection` puts a point: on the picture at x / w and y / w, from -1 to 1 to the right
+/// and up, and behind the viewer with a w below 0.
 constexpr Vector4 ToClipSpace(const Vector3& p, const Matrix4& matrix)
 {
     const auto& m = matrix.m;

@@ -1,6 +1,6 @@
 #pragma once
-// The look of the interface in one place: colours, sizes of letters, the grid, and what every page is put together from.
-// Screen units: x 0..1 and y 0..0.75, at least an eighth more on both sides of a wide picture.
+// The look of the interface in one place: colours, sizes of letters, the grid, and what every page is put together
+// from. Screen units: x 0..1 and y 0..0.75, at least an eighth more on both sides of a wide picture.
 
 #include "core/TweakVariables.h"
 #include "ui/Shapes.h"

@@ -72,8 +72,8 @@ private:
     std::weak_ptr<MenuValue*> link;
 };
 
-/// A window with the value's name and description, at least as wide as asked if the page is. Returns the room below them,
-/// down to the hints.
+/// A window with the value's name and description, at least as wide as asked if the page is. Returns the room below
+/// them, down to the hints.
 static Box2 DrawValuePopup(const MenuValue& value, const PopupSettings& settings, std::vector<Hint> hints,
                            bool shade, float minWidth = 0)
 {

@@ -1,6 +1,6 @@
 #pragma once
-// Pages, popups and questions. Each showing of a page is an object of its own; nine layers hold one each, and a page that
-// was replaced or closed fades out below its successor. Only the topmost layer hears the players.
+// Pages, popups and questions. Each showing of a page is an object of its own; nine layers hold one each, and a page
+// that was replaced or closed fades out below its successor. Only the topmost layer hears the players.
 //
 //     auto menu = std::make_shared<MenuScreen>("Pause", std::vector<MenuItem>{{"Ride on"}, {"Leave race"}});
 //     GoToScreen(menu, [](int row) { row == 1 ? LeaveRace() : GoBack(); }); // MenuScreen.h

@@ -19,6 +19,7 @@
 //     LoadingPicture.h  what is there while a mode loads
 //
 // Rules of the house:
-// - The screen is 1 wide and 0.75 high, y down; a wide picture shows an eighth more on both sides, and more beyond 16:9.
+// - The screen is 1 wide and 0.75 high, y down; a wide picture shows an eighth more on both sides, and more beyond
+//   16:9.
 // - Drawing happens between the first shape and End2D(); shapes and pictures change the 2D mode by themselves.
 // - All alphas are multiplied by UiAlpha, which fades a screen as a whole.

@@ -1,6 +1,6 @@
 #pragma once
-// The logo that flies past while the picture under it turns black: the race's own wipe over all views, and one in the view
-// of a bike that is put back on the road.
+// The logo that flies past while the picture under it turns black: the race's own wipe over all views, and one in the
+// view of a bike that is put back on the road.
 
 struct Camera;
 

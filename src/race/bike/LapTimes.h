@@ -16,8 +16,8 @@ struct LapTimes
     void Reset(RaceBike& bike, bool whole);
     /// Once a tick.
     void Update(RaceBike& bike);
-    /// The race has gone on for so many ticks without the bike. Its laps take longer, but its stunts have as much time as
-    /// those of the others.
+    /// The race has gone on for so many ticks without the bike. Its laps take longer, but its stunts have as much time
+    /// as those of the others.
     void AddMissedTicks(int ticks);
 
     uint32_t race = 0;    ///< while there were laps to ride

@@ -39,7 +39,8 @@ struct AiSettings
         FloatTweakVariable braking{"ai/speed/brakingaccel", -17.5f, -25, 0}; ///< metres per second squared
         FloatTweakVariable brakingDistanceFactor{"ai/speed/dist_multiplier", 1.6f, 0, 5}; ///< factor on that
         FloatTweakVariable fudge{"ai/speed/fudge", 0.9f, 0, 2};                           ///< safety factor
-        /// How much of a rider's pace counts, by difficulty: with less than all of it everybody rides closer to the best.
+        /// How much of a rider's pace counts, by difficulty: with less than all of it everybody rides closer to the
+        /// best.
         FloatTweakVariable paceShares[4] = {{"ai/speed/pace_share/easy", 1, 0, 1},
                                             {"ai/speed/pace_share/normal", 1, 0, 1},
                                             {"ai/speed/pace_share/hard", 1, 0, 1},

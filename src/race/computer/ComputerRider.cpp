@@ -225,8 +225,8 @@ std::pair<float, float> Decision::FindRoom() const
     return left < right ? std::pair(left, right) : std::pair((left + right) / 2, (left + right) / 2);
 }
 
-/// Heads for the lane that is free for longest; among equal ones for that nearest to where the rider is. Lanes lie beside
-/// the racing line and bend with it, so that two can take a corner side by side.
+/// Heads for the lane that is free for longest; among equal ones for that nearest to where the rider is. Lanes lie
+/// beside the racing line and bend with it, so that two can take a corner side by side.
 void Decision::ChooseLane()
 {
     constexpr int lanes = 8, outermost = 1;

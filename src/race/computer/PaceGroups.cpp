@@ -155,8 +155,8 @@ static bool IsGentle()
     return raceSettings.aiDifficulty < AIDifficulty::Hard;
 }
 
-/// A circuit lifts the paces of each difficulty towards the best (`paceShares`). Easy riders stay as far behind the fastest
-/// of them as they were, so that a beginner has somebody to beat.
+/// A circuit lifts the paces of each difficulty towards the best (`paceShares`). Easy riders stay as far behind the
+/// fastest of them as they were, so that a beginner has somebody to beat.
 float PaceGroups::ShareOfSafeSpeed(float speedFactor) const
 {
     const float paceShare = aiSettings.speed.paceShares[ChosenRow()];

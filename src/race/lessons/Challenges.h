@@ -1,6 +1,6 @@
 #pragma once
-// A challenge: a row of boxes to ride through, each with its own condition, under rules that hold all the while. Settings
-// below "challenge/" choose it and its rules; its boxes and arrows are in "challenges/NAME/".
+// A challenge: a row of boxes to ride through, each with its own condition, under rules that hold all the while.
+// Settings below "challenge/" choose it and its rules; its boxes and arrows are in "challenges/NAME/".
 
 #include "core/StringPool.h"
 #include "core/Texts.h"

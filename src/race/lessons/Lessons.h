@@ -1,6 +1,7 @@
 #pragma once
 // The riding school. A lesson is a race of one player and a guide, who first shows how it's done: on a recorded lap, or
-// ridden by the computer. Then the player rides, and the lesson checks what the rider does until it is passed or failed.
+// ridden by the computer. Then the player rides, and the lesson checks what the rider does until it is passed or
+// failed.
 //
 //     GamelogicData      the boxes along the road                                LessonFiles.h
 //     TutorialData       what a lesson asks for, from the script "tutorials"

@@ -11,8 +11,8 @@
 
 struct Rider;
 
-/// What a movement is for, in the low byte, and variants of it. A record with variants answers only to requests that name
-/// one of them.
+/// What a movement is for, in the low byte, and variants of it. A record with variants answers only to requests that
+/// name one of them.
 enum ClipFlag : uint32_t
 {
     ClipRiding = 1, ///< never asked for: made current by name

@@ -163,8 +163,8 @@ static bool CheckNearCrash(Rider& rider)
     return false;
 }
 
-/// The rear wheel spins on the spot, or slides at walking pace: throttle against the front brake. The brake that holds a
-/// bike on the grid by itself doesn't make a donut.
+/// The rear wheel spins on the spot, or slides at walking pace: throttle against the front brake. The brake that holds
+/// a bike on the grid by itself doesn't make a donut.
 static bool IsDonut(const Rider& rider)
 {
     constexpr int firmly = 76;

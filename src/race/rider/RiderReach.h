@@ -18,8 +18,8 @@ class RiderReach
 public:
     RiderReach(const Skeleton& skeleton, const Vector3& leftGrip);
 
-    /// Moves the bones' frames (AnimPose::WorldMatrices). The road is the plane below the bike, in the rider's space, its
-    /// normal up.
+    /// Moves the bones' frames (AnimPose::WorldMatrices). The road is the plane below the bike, in the rider's space,
+    /// its normal up.
     void Adjust(std::span<Transform> bones, const Plane& road) const;
 
 private:

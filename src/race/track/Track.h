@@ -1,6 +1,6 @@
 #pragma once
-// The road that a race is ridden on, as rules, riders and cameras know it: where its middle and its edges run, where laps
-// and sectors begin, where bikes start. What it looks like belongs to view/track.
+// The road that a race is ridden on, as rules, riders and cameras know it: where its middle and its edges run, where
+// laps and sectors begin, where bikes start. What it looks like belongs to view/track.
 
 #include "core/Maths.h"
 #include "gamedata/Tracks.h"

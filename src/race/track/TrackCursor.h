@@ -8,9 +8,9 @@ class AlignedStream;
 
 struct TrackCursor
 {
-    /// Moves to a position. `fromLastPlace` searches around the last place, else the whole lap is searched. `mayDrift` follows a
-    /// skid pan. False when there was no last place, or when it is too far away to tell what lies between: then no lap
-    /// is counted. `gainedLap` is set when a lap was gained although the whole lap had to be searched.
+    /// Moves to a position. `fromLastPlace` searches around the last place, else the whole lap is searched. `mayDrift`
+    /// follows a skid pan. False when there was no last place, or when it is too far away to tell what lies between:
+    /// then no lap is counted. `gainedLap` is set when a lap was gained although the whole lap had to be searched.
     bool Locate(const Track& track, const Vector3& position, bool fromLastPlace = true, bool mayDrift = false,
                 bool* gainedLap = nullptr);
 

@@ -62,7 +62,8 @@ int WeatherNumber();
 float GetOpacity(const RaceBike& bike);
 /// The bike whose rider's eyes the camera looks through shows only its cockpit.
 void DrawBikes(const Camera& camera, BikeGroup group);
-/// In coarse shapes, for a wet road. `place` sets the view in which a bike is upside down; false: the road is too far away.
+/// In coarse shapes, for a wet road. `place` sets the view in which a bike is upside down; false: the road is too far
+/// away.
 void DrawReflectedBikes(const std::function<bool(const RaceBike&)>& place);
 void DrawBikeGlare();
 void DrawWindscreens(const Camera& camera);

@@ -1,6 +1,6 @@
 #pragma once
-// How finely each bike and rider of a view is drawn: fills `detailLists` (render/DetailLevels.h), whose `bike` is a place
-// in Race::bikes.
+// How finely each bike and rider of a view is drawn: fills `detailLists` (render/DetailLevels.h), whose `bike` is a
+// place in Race::bikes.
 
 struct Camera;
 class RaceBike;

@@ -1,6 +1,6 @@
 #pragma once
-// The hosts with their umbrellas, who stand beside the bikes before the start. The one at the bike that a view follows moves;
-// the others are pictures.
+// The hosts with their umbrellas, who stand beside the bikes before the start. The one at the bike that a view follows
+// moves; the others are pictures.
 
 #include "core/Maths.h"
 

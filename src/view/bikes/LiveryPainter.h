@@ -1,5 +1,6 @@
 #pragma once
-// Paints what players have made of their bikes and leathers: a design in their colours, the race number, and their logos.
+// Paints what players have made of their bikes and leathers: a design in their colours, the race number, and their
+// logos.
 //
 //     LiveryPainter painter;
 //     bike.mesh.BindExternal(BikeShape::LiverySlot, painter.PaintBike(livery, number, appearance).get());
@@ -28,8 +29,8 @@ public:
     Texture& PreviewRider(const RiderAppearance& look);
     /// A lost device took what was previewed last.
     bool HasLostPreviews() const;
-    /// The logos of a bank on the paint below them, upright, as they were last previewed. They fill the square from 0 to 1 of
-    /// the current projection, and the edges of the chosen one pulse.
+    /// The logos of a bank on the paint below them, upright, as they were last previewed. They fill the square from 0
+    /// to 1 of the current projection, and the edges of the chosen one pulse.
     void DrawLogoSheet(LogoBank bank, int chosen, int livery, const RiderAppearance& look);
 
 private:

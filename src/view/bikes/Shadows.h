@@ -1,6 +1,7 @@
 #pragma once
 // Shadows of bikes, riders and those who wait on the grid. The stencil buffer counts them in its lower five bits; one
-// pass over the view then darkens whatever was counted, once. Its upper three bits keep shadows off the bikes and riders.
+// pass over the view then darkens whatever was counted, once. Its upper three bits keep shadows off the bikes and
+// riders.
 //
 //     LoadShadows();
 //     DrawShadowsOnGround(camera);    // they lie below what is drawn next

@@ -1,5 +1,5 @@
-// Cameras that sit on the bike or stay close to it: the cockpit, the mounted ones, the wheels', and those that show a fall
-// and the grid.
+// Cameras that sit on the bike or stay close to it: the cockpit, the mounted ones, the wheels', and those that show a
+// fall and the grid.
 
 #include "view/cameras/Camera.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// The numbers by which cameras film: the settings "camera/...". Lengths are metres and angles radians; speeds are metres
-// a tick, so that 1 is 216 km/h. In a bike's frame x points left, y up and z ahead.
+// The numbers by which cameras film: the settings "camera/...". Lengths are metres and angles radians; speeds are
+// metres a tick, so that 1 is 216 km/h. In a bike's frame x points left, y up and z ahead.
 
 #include "core/TweakVariables.h"
 

@@ -129,8 +129,8 @@ static Vector3 SoundPoint(const RaceBike& bike)
     return bike.pose.position - bike.pose.heading * 0.5f + bike.pose.up * 0.25f;
 }
 
-/// Behind their bike, players hear the others from its saddle, where the picture says they are; after a fall they hear from
-/// the camera.
+/// Behind their bike, players hear the others from its saddle, where the picture says they are; after a fall they hear
+/// from the camera.
 static float SaddleShare(const RaceBike& bike, const Camera& viewer)
 {
     constexpr float returnTicks = 15;

@@ -268,8 +268,8 @@ void DrawTrackOpaque(const TrackModel& track, const Camera& camera)
         DrawLayer(track, TrackLayer::RacingLine, Masked() | aniso.racingLine.GetStateBits());
 }
 
-/// Where no shader can mirror, the picture, which is upside down, is laid over everything that the road has marked in the
-/// stencil.
+/// Where no shader can mirror, the picture, which is upside down, is laid over everything that the road has marked in
+/// the stencil.
 static void DrawMirrorOverRoad(Texture& mirror)
 {
     const KeepCamera keep;

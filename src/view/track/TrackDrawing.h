@@ -1,5 +1,6 @@
 #pragma once
-// A track in the layers of a race's picture. Other things are drawn between them; DrawView() (view/View.cpp) has the order.
+// A track in the layers of a race's picture. Other things are drawn between them; DrawView() (view/View.cpp) has the
+// order.
 //
 //     CullTrackSectors(track, camera);   // first: everything else draws what it leaves in sight
 

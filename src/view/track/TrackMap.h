@@ -21,10 +21,11 @@ struct TrackMap
     std::vector<Point2> Line() const;
 };
 
-/// Reads a track that need not be loaded, by the name of its files. It has a point wherever the road has turned so far that
-/// a line would show it. Empty without the file.
+/// Reads a track that need not be loaded, by the name of its files. It has a point wherever the road has turned so far
+/// that a line would show it. Empty without the file.
 TrackMap BuildTrackMapMenu(std::string_view trackFile, float minimumCosine = 0.965f);
-/// Of the race's track: one point out of four, all equally far apart, so that a place along the lap is a place in the line.
+/// Of the race's track: one point out of four, all equally far apart, so that a place along the lap is a place in the
+/// line.
 TrackMap BuildTrackMapRace(const Track& track);
 
 struct TrackMapStyle
