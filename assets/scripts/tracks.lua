@@ -5,7 +5,7 @@
 -- length           metres
 -- real_laps        of a race at full length
 -- weather          chances of sun, clouds and rain in percent
--- seasons          what the "real" weather option brings in each of four seasons
+-- seasons          what the weather option "Realistic" brings in each of four seasons
 -- heat_haze        how much the air shimmers, 0 to 1
 -- default_best_lap_times
 --                  up to seven laps that players find in the table of a track at first, "minutes:seconds.hundredths"

@@ -187,7 +187,7 @@ TEST_P(RacePagesTest, ALonePlayerRidesWithAnyDevice)
         UpdateControls(bike);
         return int(bike.controls.steer);
     };
-    Step(); // who has signed in is known
+    Step(); // finds out who has signed in
     Tilt(1, 0);
     EXPECT_EQ(steer(), GetParam() == Hand::Both ? 0 : 127) << "the pad belongs to the second player";
     Tilt(0.2, 0);

@@ -71,7 +71,7 @@ protected:
             ExecuteConfigLine(
                 FormatText("PCcontrol/%d/controller%d/portion%d = %d", player, controller, n, id[n]).c_str());
     }
-    /// Plugs a pad in and gives it to a player beside the keyboard.
+    /// Plugs a pad in and gives it to a player; the first one keeps the keyboard as well.
     DeviceId GivePad(int player)
     {
         Step();

@@ -119,7 +119,7 @@ private:
     }
 };
 
-/// What a rider does who wants to pass a point some way ahead at a speed, in km/h.
+/// What a rider does to pass a point some way ahead at a given speed, in km/h.
 inline void RideTowards(BikePhysics& bike, const Vector3& target, float kmh)
 {
     const GPBike& body = bike.body;

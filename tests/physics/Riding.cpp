@@ -303,7 +303,7 @@ TEST(Riding, GrabbingTheFrontBrakeAloneInACornerLaysTheBikeDown)
             });
 }
 
-/// A round of 1250 metres that swings eight metres to either side, twelve times.
+/// A lap of 1250 metres that swings eight metres to either side, twelve times.
 TEST(Riding, EveryModelRidesALapOfSlaloms)
 {
     const auto course = [](float angle)

@@ -27,7 +27,7 @@ struct Bikes : RaceDay
         while (race.clock < 0 || race.start.step < StartStep::Racing)
             Tick(race);
     }
-    /// The first bike belongs to a player, whose thumbs PlayerInputs[0] are.
+    /// The first bike belongs to a player, who rides it through PlayerInputs[0].
     Race& StartWithPlayer(int riders)
     {
         StartRace(FindTrackByName("lemans_2004"), riders);

@@ -128,7 +128,7 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
         race->Reset();
         EXPECT_EQ(lesson.result, Tutorial::Result::None);
     }
-    raceSettings.tutorial = 1; // braking: who rides through the boxes has not stopped
+    raceSettings.tutorial = 1; // braking: whoever rides straight through the boxes fails
     Start(GameMode::Tutorial);
     Ride(20, true);
     EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);

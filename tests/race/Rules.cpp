@@ -236,7 +236,7 @@ TEST_F(Rules, PartsOfTheTrackAreLostUpToTheLastFinish)
 TEST_F(Rules, PlacesFollowWhatCounts)
 {
     Race& race = StartRace(2, 3, GameMode::SplitScreen, 1);
-    for (const auto& bike : race.bikes) // who comes in later has more of everything else
+    for (const auto& bike : race.bikes) // the later they finish, the better they are at everything else
     {
         Place(*bike, bike->laps + 1, 10, bike->laps + 1);
         bike->times.race = uint32_t(6000 + bike->index);

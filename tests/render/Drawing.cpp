@@ -276,7 +276,7 @@ TEST_F(Drawing, WhatVerticesLackIsNotReadFromTheirNeighbours)
     EXPECT_COLOUR(15, 5, 0xFFFFFF);
 }
 
-/// A particle shows one of four pictures, turned and enlarged by its luck, which is its alpha.
+/// A particle shows one of four pictures, turned and enlarged by a random number, which is its alpha.
 TEST_F(Drawing, ParticlesLieAroundTheirPlace)
 {
     struct Particle

@@ -10,7 +10,7 @@
 //     usemtl Grass
 //     usemtl Concrete Kerb
 //
-// Beside faces there are patches, parallelograms that are cut into cells. They look along ALONG x ACROSS:
+// Besides faces there are patches, parallelograms that are cut into cells. They look along ALONG x ACROSS:
 //
 //     patch X Y Z  along X Y Z  across X Y Z  cells 100 4
 //

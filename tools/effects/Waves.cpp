@@ -43,7 +43,7 @@ static void Transform(std::vector<Complex>& field)
         Transform(&field[size_t(i)], side);
 }
 
-/// Evenly spread chance turned into a bell curve.
+/// Evenly distributed random numbers turned into normally distributed ones.
 static Complex Bell(uint32_t seed)
 {
     const float a = (float(Hash(seed) & 0xFFFFFF) + 1) / 0x1000001,

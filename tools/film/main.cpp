@@ -16,23 +16,24 @@
 //     mouse X Y                 moves it by X, Y pixels; it steers once "Configure Controllers" has given it to a player
 //     click NUMBER              presses its left (1), middle or right (3) button
 //     players COUNT             before the race: that many share the screen
-//     editor LIVERY             in the menus: opens the editor of the first player's own rider, on that bike
+//     editor NUMBER             in the menus: opens the editor of the first player's own rider, on the bike with that
+//                               number in gamedata/Liveries.cpp, from 0
 //     ride                      from now on computer riders have the players' controls
 //     keys                      from now on a beginner rides for the first player, with the arrow keys
 //     lost                      the beginner rides the wrong way
-//     where                     prints how the first player's race stands
-//     watch PLACE MODE          the first view follows whoever is at this place of the race, 0 leads, in a CameraMode
+//     where                     prints how the first player's race is going
+//     watch PLACE MODE          the first view follows whoever is in this place (0 leads the race), in a CameraMode
 //     fall MODE                 waits until somebody falls, and watches him
-//     crash PLACE MODE          whoever is at this place falls in his next fast corner, and is watched
+//     crash PLACE MODE          whoever is in this place falls in his next fast corner, and is watched
 //     live                      from now on a second takes a second, as another machine expects
-//     tell NAME, hear NAME      two films into one folder can meet: "hear" waits until the other one tells
+//     tell NAME, hear NAME      two films with the same FOLDER can meet: "hear" waits until the other one tells
 //     every STEPS               draws a frame every STEPS steps; 6 by default
 //     set KEY VALUE             one of the game's settings, at this moment
 //     language NAME             pages opened from now on speak it
 //     screen WIDTH HEIGHT       the size of the pictures from now on
 //     type TEXT
 //     time COUNT                prints the processor time of the present frame, and how much of it the game's own
-//                               thread takes: the least of COUNT draws
+//                               thread takes: the lowest of COUNT draws
 //     picture NAME              saves FOLDER/NAME.png
 //     strip NAME COUNT STEPS    saves FOLDER/NAME-1.png and so on, STEPS apart
 //     sound NAME                saves what is heard from here on as FOLDER/NAME.wav

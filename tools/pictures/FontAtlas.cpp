@@ -43,7 +43,7 @@ struct Zone
 constexpr char32_t firstCode = 32, lastDirectCode = 0x18A, missingCode = 127;
 /// Digits that all have one width, and a colon: the overlays' own range, for times that run.
 constexpr char32_t firstFixedDigit = 0x180;
-constexpr char32_t capitalYWithDots = 0x178; ///< names may have it, beside the letters up to 0xFF
+constexpr char32_t capitalYWithDots = 0x178; ///< names may have it, besides the letters up to 0xFF
 /// What the game adds between two letters.
 constexpr double letterSpacing = 2.05;
 /// Codes from 4096 up are drawn this much larger; we only have punctuation marks there.

@@ -71,7 +71,7 @@ static BankSample Store(std::span<Wave> channels, uint32_t rate, bool loops)
     return sample;
 }
 
-/// Each side of a stereo sound is played with its own chance.
+/// Each side of a stereo sound is played with random numbers of its own.
 static BankSample PlayForBank(const SoundText& sound, const SoundBook& book, const EngineBook& engines)
 {
     std::vector<Wave> channels;

@@ -53,7 +53,7 @@ Vector3 SunDirection(const Circuit& circuit)
             float(std::cos(circuit.sunHeading) * level)};
 }
 
-/// Number i of `count` directions that are spread evenly, more of them close to the normal than beside it.
+/// Number i of `count` directions that are spread evenly, more of them close to the normal than far from it.
 static Vector3 SkyRay(const Vector3& normal, int i, int count, float turn)
 {
     const float height = std::sqrt(1 - (float(i) + 0.5f) / float(count)),
