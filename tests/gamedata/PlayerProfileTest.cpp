@@ -271,9 +271,9 @@ TEST_F(Players, GoalsDescribeThemselves)
           .track = 2,
           .difficulty = AIDifficulty::Hard,
           .mode = GameMode::QuickRace},
-         FormatText("Finish 3rd in a race on the track %s in Quick race mode, difficulty Hard or more to "
-                    "unlock: %s",
-                    tracks[2].name, tracks[28].name),
+         FormatText(
+             "Finish 3rd in a race at %s in Quick race mode on Hard difficulty or higher to unlock: %s",
+             tracks[2].name, tracks[28].name),
          tracks[28].name.Text(),
          FormatText("Unlocked: %s", tracks[28].name)},
         {{.reward = Goal::Rider,
