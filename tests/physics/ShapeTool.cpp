@@ -83,7 +83,7 @@ TEST_F(ShapeTool, SaysWhereASourceIsWrong)
         {"ground", "usemtl Sand\npatch 0 0 0 along 1 0 0 across 0 0 1 cells 0 1\n",
          ":2: the number of cells must be a whole number from 1 to 10000"},
         {"objects", "cone 1 2 3 45\npost 0 0 0 0\ncone 2 2 2 0\n", ""},
-        {"objects", "cone 1 2 3 45 6\n", ":1: nothing is expected behind here: \"6\""},
+        {"objects", "cone 1 2 3 45 6\n", ":1: unexpected \"6\""},
         {"spheres", "0 1 0 0.5\n0 2 0 0.5\n", ""},
         {"spheres", "0 1 0 0.5 3\n0 2 0 0.5\n", ":2: either every sphere has the number of a bone, or none"},
     };

@@ -194,7 +194,7 @@ TEST_F(PictureTool, SaysWhereADrawingIsWrong)
          ":2: \"rde\" is no colour; write #rrggbb or var(--NAME)"},
         {"<svg width='4' height='4'>\n<path d='M0 0 L 3'/></svg>", ":2: a number is missing in \"M0 0 L 3\""},
         {"<svg width='4' height='4'>\n<use href='#moon'/></svg>", ":2: nothing has the name \"#moon\""},
-        {"<svg width='4' height='4'>\n<use id='a' href='#a'/></svg>", ":2: it holds itself"},
+        {"<svg width='4' height='4'>\n<use id='a' href='#a'/></svg>", ":2: it contains itself"},
         {"<svg width='4' height='4'>\n<g>\n</svg>", ":3: this does not end <g> of line 2"},
         {"\n<svg width='5' height='4'/>", ":2: a texture's sides must be powers of two"},
         {"<svg width='4'/>", ":1: \"\" is no length"},

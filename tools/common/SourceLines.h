@@ -105,7 +105,7 @@ public:
     void EndLine()
     {
         if (const std::string word = Word(); !word.empty())
-            Fail("nothing is expected behind here: \"" + word + "\"");
+            Fail("unexpected \"" + word + "\"");
     }
 
 private:

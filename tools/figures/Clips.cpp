@@ -83,7 +83,7 @@ private:
                 keys.push_back({word, Find(word), time});
         }
         if (inBrackets)
-            lines.Fail("a bracket stays open");
+            lines.Fail("a bracket is never closed");
     }
 
     const Poses& poses;

@@ -66,7 +66,7 @@ void Poses::ReadPart(SourceLines& lines, Entry& entry)
             change.values.push_back(lines.Number("a value"));
         const std::vector<std::string>& words = known->second;
         if (std::find(words.begin(), words.end(), change.word) == words.end())
-            lines.Fail("\"" + part + "\" knows no \"" + change.word + "\"");
+            lines.Fail("\"" + part + "\" has no \"" + change.word + "\"");
         const std::string& word = change.word;
         const size_t count = word == "at" || word == "on" || (kind == "hips" && word.empty()) ? 3
                              : word == "ground"                                               ? 2

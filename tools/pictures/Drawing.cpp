@@ -209,7 +209,7 @@ static Styled Style(const XmlElement& element, const State& parent)
         for (const auto& [name, value] : ReadProperties(*style, file.path, element.line))
             set(name, value);
     if (++styled.state.depth > 100)
-        throw std::invalid_argument("it holds itself");
+        throw std::invalid_argument("it contains itself");
     styled.state.matrix = parent.matrix * ReadTransform(Attribute(file, element, "transform"));
     return styled;
 }
