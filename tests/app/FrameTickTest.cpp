@@ -59,7 +59,7 @@ TEST_F(FrameTickTest, SpeedStretchesTheStep)
     EXPECT_EQ(StepsUntil(2 * step), 4);
     RestartFrameSchedule(0);
     ExecuteConfigLine("run/speed = 1e30 (-1e30, 1e30)");
-    EXPECT_EQ(StepsUntil(step), 6) << "as fast as it can, and not never";
+    EXPECT_EQ(StepsUntil(step), 6) << "as fast as it can, rather than never";
     ExecuteConfigLine("run/speed = 1 (0.01, 10)");
 }
 

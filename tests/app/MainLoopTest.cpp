@@ -118,7 +118,7 @@ TEST_F(MainLoopTest, GoesOnWithoutTheFocusWhileOthersPlay)
     EXPECT_GT(updates, 5);
 }
 
-TEST_F(MainLoopTest, CatchesUpWithNoPause)
+TEST_F(MainLoopTest, DoesNotCatchUpAfterAPause)
 {
     PushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
     const std::jthread returning = Later([] { PushWindowEvent(SDL_WINDOWEVENT_FOCUS_GAINED); });

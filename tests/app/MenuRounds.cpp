@@ -235,8 +235,8 @@ static void WalkAtRandom()
             CheckThatNothingIsLost();
         }
     }
-    constexpr size_t leastPages = 28;
-    if (pages.size() < leastPages || races < 5)
+    constexpr size_t minPages = 28;
+    if (pages.size() < minPages || races < 5)
         GiveUp("Only " + std::to_string(pages.size()) + " pages and " + std::to_string(races) +
                " races were found");
     hands.reset();

@@ -30,7 +30,7 @@ TEST(FatalPaths, SayWhyAndEndWithCode1)
         ExitedWithCode(1), "Fehler: Tarvex KVR 3 l\u00E4uft bereits");
 }
 
-TEST(FatalPaths, AnErrorInTheLastStepsEndsAllTheSame)
+TEST(FatalPaths, ASecondErrorStillEndsTheProgram)
 {
     EXPECT_EXIT(
         {

@@ -146,7 +146,7 @@ TEST(TweakVariables, TextsAreCutWhereACharacterEnds)
     EXPECT_STREQ(record, "abc");
 }
 
-TEST(TweakVariables, KeysAreFoundInAnyCase)
+TEST(TweakVariables, KeysIgnoreCase)
 {
     IntTweakVariable laps("test/Number Of/Laps", 5);
     EXPECT_EQ(FindTweakVariable("TEST/number of/laps"), &laps);

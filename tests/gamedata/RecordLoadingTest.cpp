@@ -40,7 +40,7 @@ TEST_F(RecordLoading, ReplaceOnlyWhatIsMissing)
     std::vector<std::byte> data(10, std::byte('a'));
     const SaveRecord record{"save(noassert)|Player Bob/profile", 41, data};
     EXPECT_EQ(Load(record), LoadResult::Done);
-    EXPECT_TRUE(Exists("save/Player Bob/profile")) << "made anew, with its folder";
+    EXPECT_TRUE(Exists("save/Player Bob/profile")) << "created again, with its folder";
 
     const std::string good = Read("save/Player Bob/profile");
     const std::pair<const char*, std::string> damaged[] = {

@@ -221,14 +221,15 @@ TEST_F(RivalsTest, ARiderALapAheadIsNotNear)
         return Read();
     };
     constexpr int clockBeforeStart = INT_MIN + 60;
-    EXPECT_TRUE(read(0, clockBeforeStart) == read(0, 0)) << "who came late saw him on the road by then";
+    EXPECT_TRUE(read(0, clockBeforeStart) == read(0, 0))
+        << "for late joiners he has been on the road since the start";
     const std::vector<uint32_t> hasNotPassedAgain = read(0, race->clock - 60 * 100);
     ahead.times.lastLapShown = 60 * 90;
     EXPECT_TRUE(read(1, race->clock - 60 * 10) == hasNotPassedAgain);
     EXPECT_FALSE(read(0, race->clock - 60 * 10) == hasNotPassedAgain);
 }
 
-TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
+TEST_F(RivalsTest, AStarMarksALapThatBeatsTheBest)
 {
     RaceBike& own = *race->order[1];
     const auto showsStar = [&]
@@ -258,7 +259,7 @@ TEST_F(RivalsTest, AStarStandsBesideALapThatBeatsTheBest)
     EXPECT_FALSE(ride(6002)) << "the first lap has nothing to beat";
     own.times.lastLapShown = own.times.bestLap = 6000;
     EXPECT_FALSE(showsStar()) << "its rider's own machine has told the exact time";
-    EXPECT_FALSE(ride(0)) << "the computer rides on for who has finished";
+    EXPECT_FALSE(ride(0)) << "the computer rides on for those who have finished";
 
     ResetRaceDisplay();
     own.cursor.highestLap = 1;

@@ -221,7 +221,7 @@ TEST_F(SessionRaces, RidersWhoLeaveMidRaceMayComeBack)
     EXPECT_TRUE(party[1].HasDeclined());
     EXPECT_FALSE(party[2].HasDeclined()) << "he has finished";
     for (const int machine : {0, 1})
-        EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << "who comes late would wait for them";
+        EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << "late joiners would wait for them";
 }
 
 TEST_F(SessionRaces, ReturningRidersBeginOnTheGrid)
@@ -461,7 +461,7 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
     {
         link.SetDriver(1, driver, false);
         link.Place(1, link.Report(1), 0);
-        EXPECT_EQ(other.cursor.lap, lap) << "for who comes late";
+        EXPECT_EQ(other.cursor.lap, lap) << "for late joiners";
     }
     ridden->clock = 6000;
     link.TakeResult(1, 5500 | 1 << 29);
@@ -509,7 +509,8 @@ TEST_F(HostsRace, ShowsLateJoinersWhereAllBikesAre)
     ridden->Advance();
     for (const auto& [i, place] : told)
         EXPECT_LT(Vec3Length(link.Report(i).position - place), 2) << i;
-    EXPECT_LT(Vec3Length(link.Report(0).position - onGrid), 0.5f) << "nobody rides into who stands there";
+    EXPECT_LT(Vec3Length(link.Report(0).position - onGrid), 0.5f)
+        << "nobody rides into a bike that waits there";
 }
 
 /// Parts of the track are still won and lost when the first players have gone back to the lobby.
@@ -615,7 +616,7 @@ TEST_F(SessionRaces, StrangersMoveNothingAndEndNothing)
 }
 
 /// What a peer sends may do what a peer may do, but it must never stop a program. NETWORK_PACKETS says how many.
-TEST_F(SessionRaces, DamagedPacketsAreBorne)
+TEST_F(SessionRaces, SurviveDamagedPackets)
 {
     const char* const wanted = std::getenv("NETWORK_PACKETS");
     const size_t most = wanted ? std::strtoull(wanted, nullptr, 10) : 30000;

@@ -200,11 +200,12 @@ TEST_F(RiderFiles, HandsAndFeetStayOnTheBikeInCorners)
             const auto miss = [&](int bone, const Vector3& at, const Vector3& wanted)
             { return Vec3Length(Vec3TransformByMatrix(at, pose.WorldMatrices()[size_t(bone)]) - wanted); };
             // RiderReach corrects hands that blending has moved a little, but not feet, which are seen to miss.
-            const float most = weight == 0.5f ? 0.01f : 0.09f, mostOfFeet = weight == 0.5f ? 0.01f : 0.055f;
+            const float maxHandMiss = weight == 0.5f ? 0.01f : 0.09f,
+                        maxFootMiss = weight == 0.5f ? 0.01f : 0.055f;
             SCOPED_TRACE("lean " + std::to_string(lean) + ", weight " + std::to_string(weight));
-            EXPECT_LT(miss(leftHand, palm, grip), most);
-            EXPECT_LT(miss(rightHand, mirror(palm), mirror(grip)), most);
-            EXPECT_LT(miss(leftFoot, ball, peg), mostOfFeet);
-            EXPECT_LT(miss(rightFoot, mirror(ball), mirror(peg)), mostOfFeet);
+            EXPECT_LT(miss(leftHand, palm, grip), maxHandMiss);
+            EXPECT_LT(miss(rightHand, mirror(palm), mirror(grip)), maxHandMiss);
+            EXPECT_LT(miss(leftFoot, ball, peg), maxFootMiss);
+            EXPECT_LT(miss(rightFoot, mirror(ball), mirror(peg)), maxFootMiss);
         }
 }

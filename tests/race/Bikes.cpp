@@ -117,7 +117,7 @@ TEST_F(Bikes, TimesAreRightToTheTick)
     EXPECT_FALSE(bike.times.running);
     const uint32_t total = bike.times.race;
     Tick(race, 10);
-    EXPECT_EQ(bike.times.race, total) << "the time stands when the race is ridden";
+    EXPECT_EQ(bike.times.race, total) << "the clock stops when the race is over";
 }
 
 TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)

@@ -195,7 +195,7 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     race.bikes[2]->times.lapsDown = race.bikes[3]->times.lapsDown = 3; // or more
     race.bikes[2]->times.race = 9000;
     EXPECT_EQ(ListStandings(race)[2].bike, race.bikes[2].get())
-        << "who had lost more laps came in before him";
+        << "a rider who had lost more laps came in before him";
 }
 
 TEST_F(Rules, TheWinnerOfAGameOfTagCheers)
@@ -209,7 +209,7 @@ TEST_F(Rules, TheWinnerOfAGameOfTagCheers)
     ASSERT_EQ(race.order[0], race.bikes[0].get());
     for (const auto& bike : race.bikes)
         UpdateRider(*bike->rider);
-    EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than who came in first";
+    EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than the first to finish";
     EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::TopTen);
     raceSettings.scoring = Scoring::Championship;
 }

@@ -67,13 +67,13 @@ TEST_P(Readers, AcceptTheValidFile)
 TEST_P(Readers, SurviveFilesThatAreCut)
 {
     const std::vector<std::byte> valid = GetParam().make();
-    constexpr size_t mostCuts = 500;
-    for (size_t i = 0; i < std::min(valid.size(), mostCuts); ++i)
+    constexpr size_t maxCuts = 500;
+    for (size_t i = 0; i < std::min(valid.size(), maxCuts); ++i)
     {
         // All lengths of a small file; of a large one those near both ends, and samples between.
         size_t length = i;
-        if (valid.size() > mostCuts && i >= mostCuts / 4)
-            length = i >= mostCuts * 3 / 4 ? valid.size() - (mostCuts - i) : i * valid.size() / mostCuts;
+        if (valid.size() > maxCuts && i >= maxCuts / 4)
+            length = i >= maxCuts * 3 / 4 ? valid.size() - (maxCuts - i) : i * valid.size() / maxCuts;
         const bool accepted = Accepts({valid.begin(), valid.begin() + long(length)});
         ASSERT_FALSE(accepted && GetParam().refusesCuts) << "cut to " << length << " of " << valid.size();
     }

@@ -306,7 +306,7 @@ TEST_F(Drawing, ParticlesLieAroundTheirPlace)
     EXPECT_COLOUR(10, 7, 0xFFFFFF);
     EXPECT_COLOUR(18, 10, 0);
     EXPECT_COLOUR(10, 2, 0);
-    EXPECT_GT(Pixel(29, 9) & 0xFF0000, 0x800000u) << "another luck, another picture";
+    EXPECT_GT(Pixel(29, 9) & 0xFF0000, 0x800000u) << "another random number, another picture";
     EXPECT_LT(Pixel(29, 9) & 0x00FF00, 0x008000u);
     EXPECT_COLOUR(3, 40, 0x00FF00) << "the half of one whose middle lies on the edge";
 }

@@ -71,7 +71,7 @@ TEST_F(TextTest, LongTextsAreWrappedShortenedOrSqueezed)
     EXPECT_NEAR(Ink().max.x, 0.2f, letterBorder);
 }
 
-TEST_F(TextTest, IconsStandInTheTextOnce)
+TEST_F(TextTest, IconsAreDrawnOnce)
 {
     const char* const text = "\xDD\x81\xDD\x82"; // two keys
     const Box2 box{{0.2f, 0.2f}, {0.8f, 0.5f}};

@@ -494,7 +494,7 @@ TEST_F(Cameras, FallsBehindTheFinishAreFilmedFromTheRoad)
     EXPECT_EQ(own.pose.crashTimer, 0);
 }
 
-TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
+TEST_F(Cameras, AFallIsFilmedWithASteadyHand)
 {
     StartRace("lemans_2004", 2);
     Camera& camera = cameras[0];
@@ -517,7 +517,7 @@ TEST_F(Cameras, AFallIsFilmedWithAQuietHand)
         }
         if (Vec3Length(camera.target->pose.frameMove) < 0.02f)
         {
-            EXPECT_LT(Vec3Length(camera.forwardDelta), 0.01f) << "trembles before what lies still";
+            EXPECT_LT(Vec3Length(camera.forwardDelta), 0.01f) << "trembles although the bike lies still";
         }
     }
 }

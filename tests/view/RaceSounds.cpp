@@ -273,7 +273,7 @@ TEST_F(HeardRace, OnASharedScreenEveryPlayerHearsTheirOwnBike)
                                 { return heard.Bike() == camera.target && heard.Viewer() == &camera; }));
 }
 
-TEST_F(HeardRace, APauseFadesItOutAndLeavesIt)
+TEST_F(HeardRace, FadesOutInAPauseAndComesBack)
 {
     Begin({});
     FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "false", "false", true);

@@ -69,7 +69,7 @@ struct RiderMarkers : testing::Test
     Vector3 eye;
 };
 
-TEST_F(RiderMarkers, StandForFiveSecondsAndFade)
+TEST_F(RiderMarkers, ShowForFiveSecondsAndFade)
 {
     bikes = {MakeBike("a", 20)};
     EXPECT_EQ(Run(1), "a");
@@ -108,7 +108,7 @@ TEST_F(RiderMarkers, OneMoreInAFrameAndTwoInAll)
     EXPECT_EQ(Run(1), "") << "60 units are too far to start";
 }
 
-TEST_F(RiderMarkers, NoHelmetStandsInAName)
+TEST_F(RiderMarkers, HideInsteadOfCoveringAHelmet)
 {
     bikes = {MakeBike("me", 5), MakeBike("a", 40)};
     bikes[0].isSeen = false;
@@ -164,7 +164,7 @@ TEST_F(RiderMarkers, ACutOfTheCameraEndsThem)
     EXPECT_EQ(printedAlpha, 0);
 }
 
-TEST_F(RiderMarkers, StandAboveEachOther)
+TEST_F(RiderMarkers, AreStackedAboveEachOther)
 {
     constexpr float letters = 0.045f / 0.75f;
     bikes = {MakeBike("a", 20), MakeBike("b", 20.5f)};
