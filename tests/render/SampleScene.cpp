@@ -272,7 +272,7 @@ struct SampleScene : PictureTest
     std::unique_ptr<Texture> surroundings, tree, glow;
 };
 
-/// How many pixels of a hundred differ by more than a shade, in the whole picture and beside the bike, whose
+/// How many pixels of a hundred differ by more than a shade, in the whole picture and outside the bike, whose
 /// paint mirrors nothing without shaders.
 struct Difference
 {

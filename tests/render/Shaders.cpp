@@ -9,7 +9,7 @@ struct Shaders : PictureTest
 {
 };
 
-/// Every program once, beside a plain partner. All halves share one interface, so that any two fit.
+/// Every program once, with a plain partner. All halves share one interface, so that any two fit.
 TEST_F(Shaders, TheDriverTakesEveryProgram)
 {
     const std::vector<std::byte> vertices(3 * 64);

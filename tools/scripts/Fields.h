@@ -16,5 +16,5 @@ struct SourceScript
 };
 using SourceScripts = std::map<std::string, SourceScript>; ///< by name
 
-/// Tells each mistake with its file and line. False when there is one.
+/// Reports each mistake with its file and line. False when there is one.
 bool CheckFields(const std::filesystem::path& list, const SourceScripts& scripts);
