@@ -27,7 +27,7 @@ local streetNumbers = {
 local lowNumbers = { nose, streetNumbers[1], streetNumbers[2] }
 
 local designs = {
-    { name = "Factory" }, { name = "Stripe" }, { name = "Split" }, { name = "Bolt" }, { name = "Checker" },
+    { name = "Factory" }, { name = "Stripe" }, { name = "Split" }, { name = "Bolt" }, { name = "Chequers" },
     { name = "Arrows" }, { name = "Flames" }, { name = "Shards" }, { name = "Horizon" },
 }
 
@@ -194,7 +194,7 @@ riders = {
 helmets = {
     { name = "White", texture = "helmet_white" },
     { name = "Comet", texture = "helmet_comet" },
-    { name = "Checker", texture = "helmet_checker" },
+    { name = "Chequers", texture = "helmet_checker" },
     { name = "Carbon", texture = "helmet_carbon" },
 }
 
@@ -210,7 +210,7 @@ logos = {
     star = { name = "Star", group = "Shapes", texture = "logo_star" },
     bolt = { name = "Bolt", group = "Shapes", texture = "logo_bolt" },
     flame = { name = "Flame", group = "Shapes", texture = "logo_flame" },
-    checker = { name = "Checker", group = "Shapes", texture = "logo_checker" },
+    checker = { name = "Chequers", group = "Shapes", texture = "logo_checker" },
     wing = { name = "Wing", group = "Animals", texture = "logo_wing" },
     wolf = { name = "Wolf", group = "Animals", texture = "logo_wolf" },
     arnoldi = { name = "Arnoldi", group = "Makers", texture = "logo_arnoldi", mirror = true },
