@@ -35,6 +35,13 @@ private:
 };
 }
 
+/// The language of the settings; English where there are no letters for it.
+static void ChooseLanguage(const SettingsList& settings)
+{
+    if (!ChooseFonts(SelectLanguage(settings)))
+        SelectEnglish();
+}
+
 MainDialog::MainDialog(Launcher& launcher)
     : Dialog(width, pictureHeight + buttonsHeight, ""), launcher(launcher)
 {
@@ -97,7 +104,7 @@ void MainDialog::AddLanguages()
 
 void MainDialog::SetCaptions()
 {
-    ChooseFonts(SelectLanguage(launcher.settings));
+    ChooseLanguage(launcher.settings);
     const Text captions[] = {Text::PlayGame, Text::ConfigureGame, Text::ConfigureControllers, Text::Quit};
     for (int i = 0; i < 4; ++i)
         buttons[i]->text = LauncherText(captions[i]);
@@ -136,6 +143,7 @@ void MainDialog::Quit()
 
 void RunMainDialog(Launcher& launcher)
 {
+    ChooseLanguage(launcher.settings);
     StoreFirstDefaults(launcher.settings);
     MainDialog(launcher).Run();
 }

@@ -647,6 +647,11 @@ int SelectLanguage(const SettingsList& settings)
     return number;
 }
 
+void SelectEnglish()
+{
+    column = 0;
+}
+
 const char* LauncherText(Text text)
 {
     return tables[column].texts[size_t(text)];

@@ -110,6 +110,7 @@ constexpr int LanguageCount = 5; ///< that a player can choose; more can be set 
 
 /// Takes the language of the settings, or else the user's, and returns its number.
 int SelectLanguage(const SettingsList& settings);
+void SelectEnglish();
 /// In the selected language.
 const char* LauncherText(Text text);
 /// Of the selected language, in tables that have one for each: English, German, Spanish, French, Italian, Japanese.

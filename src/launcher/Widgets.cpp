@@ -34,7 +34,7 @@ static void DrawFrame(int x, int y, int width, int height, Fl_Color colour)
     fl_rect(x, y, width, height);
 }
 
-/// One of the system's font families with Japanese letters, and with Latin ones if possible.
+/// One of the system's font families with Japanese and Latin letters; empty when there is none.
 static std::string JapaneseFamily()
 {
     FcPattern* const wanted = FcNameParse(reinterpret_cast<const FcChar8*>(":lang=ja:charset=41 30a2"));
@@ -44,28 +44,31 @@ static std::string JapaneseFamily()
     FcPattern* const found = FcFontMatch(nullptr, wanted, &result);
     FcPatternDestroy(wanted);
     if (!found)
-        return "sans";
+        return "";
+    FcCharSet* letters = nullptr;
     FcChar8* family = nullptr;
+    FcPatternGetCharSet(found, FC_CHARSET, 0, &letters);
     FcPatternGetString(found, FC_FAMILY, 0, &family);
-    const std::string name = family ? reinterpret_cast<const char*>(family) : "sans";
+    const bool isComplete = letters && FcCharSetHasChar(letters, U'A') && FcCharSetHasChar(letters, U'ア');
+    const std::string name = isComplete && family ? reinterpret_cast<const char*>(family) : "";
     FcPatternDestroy(found);
     return name;
 }
 
-void ChooseFonts(int language)
+bool ChooseFonts(int language)
 {
     constexpr int japanese = 17;
     static std::string plain, bold; // the toolkit keeps pointers
-    static int current = -1;
-    const int wanted = language == japanese;
-    if (current == wanted)
-        return;
-    current = wanted;
-    const std::string family = wanted ? JapaneseFamily() : "Saira Thin"; // it has all weights
-    plain = " " + family;
-    bold = "B" + family;
-    Fl::set_font(plainFont, plain.c_str());
-    Fl::set_font(boldFont, bold.c_str());
+    const std::string other = language == japanese ? JapaneseFamily() : "";
+    const std::string family = other.empty() ? "Saira Thin" : other; // it has all weights
+    if (plain != " " + family)
+    {
+        plain = " " + family;
+        bold = "B" + family;
+        Fl::set_font(plainFont, plain.c_str());
+        Fl::set_font(boldFont, bold.c_str());
+    }
+    return language != japanese || !other.empty();
 }
 
 /// The toolkit's last word; its reason is always the display.

@@ -27,8 +27,8 @@ int Scaled(int units);
 /// Takes letters, icon and colours; `folder` is the game's, with a '/' at its end. Without a display it says so and ends
 /// the program.
 void SetUpAppearance(const std::string& folder);
-/// The game's font has no Japanese letters.
-void ChooseFonts(int language);
+/// The game's font has no Japanese letters. False when no other font has them either.
+bool ChooseFonts(int language);
 
 /// The display counts keys from here.
 constexpr unsigned firstKeyCode = 8;
