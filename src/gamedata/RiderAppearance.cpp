@@ -1,14 +1,16 @@
 #include "gamedata/RiderAppearance.h"
 
+#include "core/Strings.h"
+
 #include <algorithm>
 
 std::string LogoLayer::GetText() const
 {
-    return {text, std::find(std::begin(text), std::end(text), '\0')};
+    return Latin1ToUtf8({text, std::find(std::begin(text), std::end(text), '\0')});
 }
 
-void LogoLayer::SetText(std::string_view newText)
+void LogoLayer::SetText(const std::string& newText)
 {
     std::fill(std::begin(text), std::end(text), '\0');
-    newText.copy(text, sizeof text);
+    Utf8ToLatin1(newText.c_str()).copy(text, sizeof text);
 }

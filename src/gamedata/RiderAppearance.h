@@ -11,7 +11,6 @@
 #include <array>
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 /// One decal of the player's own making. Lengths are in 1/256 of the logo canvas.
 struct LogoLayer
@@ -38,11 +37,11 @@ struct LogoLayer
     int8_t shearX = 0, shearY = 0;                 ///< x gains -shearX/128 of y, y gains -shearY/128 of x
     int8_t x = 0, y = 0;                           ///< from the middle of the canvas
     uint8_t kind = Empty;                          ///< with the mirror flags
-    char text[8] = {'T', 'a', 'r', 'v', 'e', 'x'}; ///< not terminated when all eight are used
+    char text[8] = {'T', 'a', 'r', 'v', 'e', 'x'}; ///< Latin-1; not terminated when all eight are used
 
     std::string GetText() const;
     /// Keeps the first eight characters.
-    void SetText(std::string_view newText);
+    void SetText(const std::string& newText);
 };
 static_assert(sizeof(LogoLayer) == 20);
 

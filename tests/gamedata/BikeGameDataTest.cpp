@@ -129,7 +129,7 @@ TEST(PackedBikes, ComeBackAsTheyWere)
     from.simHandling = 0.25f;
     from.gearRatios[6] = 2.5f;
     from.bikeNumber = 46;
-    from.appearance.riderEmblem[7].SetText("Fast and furious");
+    from.appearance.riderEmblem[7].SetText("Schöne Grüße");
     to.backBrakePowerslide = true;
     UnpackGameDataBlock(to, PackBikeGameData(from));
     EXPECT_EQ(to.type, BikeType::AINet);
@@ -138,7 +138,7 @@ TEST(PackedBikes, ComeBackAsTheyWere)
     EXPECT_EQ(to.simHandling, 0.25f);
     EXPECT_EQ(to.gearRatios[6], 2.5f);
     EXPECT_EQ(to.bikeNumber, 46);
-    EXPECT_EQ(to.appearance.riderEmblem[7].GetText(), "Fast and");
+    EXPECT_EQ(to.appearance.riderEmblem[7].GetText(), "Schöne G");
     EXPECT_TRUE(to.backBrakePowerslide) << "not stored, and left alone";
 }
 

@@ -1,5 +1,6 @@
 #include "view/bikes/LogoLayers.h"
 
+#include "core/Strings.h"
 #include "gamedata/Liveries.h"
 #include "render/Batch.h"
 #include "render/RenderState.h"
@@ -138,9 +139,9 @@ static void DrawLetters(const std::string& text, const Colour& colour, bool isOu
     Texture* const textures[] = {font.texture.get()};
     BindDrawTextures(textures, STAGE_TEXTURE, flat | FullMipFilter | Blended(BLEND_XLU), SHADER_GOURAUD);
     float x = -0.5f;
-    for (const char letter : text)
+    const char* next = text.c_str();
+    while (const int32_t code = Utf8Next(next))
     {
-        const auto code = uint8_t(letter); // the first 256 codes are Latin 1
         const float advance = GlyphAdvance(code, style) * scale;
         if (const AtlasFrame* const f = GetGlyphFrame(code).frame)
         {
