@@ -48,6 +48,7 @@
 #include "core/GameState.h"
 #include "core/Language.h"
 #include "core/SettingsLines.h"
+#include "core/Strings.h"
 #include "files/Channels.h"
 #include "files/DataFiles.h"
 #include "film/ComputerHands.h"
@@ -311,11 +312,12 @@ static void Click(int button)
 
 static void Type(const std::string& text)
 {
-    for (const char letter : text)
+    const char* next = text.c_str();
+    for (const char* letter = next; Utf8Next(next); letter = next)
     {
         SDL_Event event{};
         event.type = SDL_TEXTINPUT;
-        event.text.text[0] = letter;
+        std::copy(letter, next, event.text.text);
         SDL_PushEvent(&event);
     }
 }
