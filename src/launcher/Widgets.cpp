@@ -15,6 +15,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 // The look. Colours have their names from assets/pictures/style.css.
 
@@ -58,16 +59,11 @@ static std::string JapaneseFamily()
 bool ChooseFonts(int language)
 {
     constexpr int japanese = 17;
-    static std::string plain, bold; // the toolkit keeps pointers
+    static std::set<std::string> names; // the toolkit keeps pointers
     const std::string other = language == japanese ? JapaneseFamily() : "";
     const std::string family = other.empty() ? "Saira Thin" : other; // it has all weights
-    if (plain != " " + family)
-    {
-        plain = " " + family;
-        bold = "B" + family;
-        Fl::set_font(plainFont, plain.c_str());
-        Fl::set_font(boldFont, bold.c_str());
-    }
+    Fl::set_font(plainFont, names.insert(" " + family).first->c_str());
+    Fl::set_font(boldFont, names.insert("B" + family).first->c_str());
     return language != japanese || !other.empty();
 }
 
