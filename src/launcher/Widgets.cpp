@@ -316,8 +316,10 @@ bool Dialog::Run()
     const Fl_Window* const below = Fl::first_window();
     const int middleX = below ? below->x() + below->w() / 2 : Fl::w() / 2;
     const int middleY = below ? below->y() + below->h() / 2 : Fl::h() / 2;
-    position(std::clamp(middleX - w() / 2, 0, std::max(Fl::w() - w(), 0)),
-             std::clamp(middleY - h() / 2, 0, std::max(Fl::h() - h(), 0)));
+    int left, top, width, height; // of the screen there
+    Fl::screen_work_area(left, top, width, height, middleX, middleY);
+    position(std::clamp(middleX - w() / 2, left, left + std::max(width - w(), 0)),
+             std::clamp(middleY - h() / 2, top, top + std::max(height - h(), 0)));
     Refresh();
     set_modal();
     show();
