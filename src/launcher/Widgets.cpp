@@ -78,7 +78,9 @@ void SetUpAppearance(const std::string& folder)
 {
     Fl::fatal = EndWithoutDisplay;
     fl_open_display();
-    scale = std::clamp(std::round(float(Fl::h()) / 1080 * 4) / 4, 1.0f, 4.0f);
+    int x, y, width, height;
+    Fl::screen_xywh(x, y, width, height, 0); // Fl::h() is wrong after a change of Plasma's scale
+    scale = std::clamp(std::round(float(height) / 1080 * 4) / 4, 1.0f, 4.0f);
 
     FcConfigAppFontAddFile(
         nullptr, reinterpret_cast<const FcChar8*>((folder + "pcdata/launcher/saira.woff2").c_str()));
@@ -313,11 +315,15 @@ Dialog::Dialog(int width, int height, const std::string& title)
 bool Dialog::Run()
 {
     end();
-    const Fl_Window* const below = Fl::first_window();
-    const int middleX = below ? below->x() + below->w() / 2 : Fl::w() / 2;
-    const int middleY = below ? below->y() + below->h() / 2 : Fl::h() / 2;
-    int left, top, width, height; // of the screen there
-    Fl::screen_work_area(left, top, width, height, middleX, middleY);
+    int left, top, width, height; // of the screen
+    Fl::screen_xywh(left, top, width, height, 0);
+    int middleX = left + width / 2, middleY = top + height / 2;
+    if (const Fl_Window* const below = Fl::first_window())
+    {
+        middleX = below->x() + below->w() / 2;
+        middleY = below->y() + below->h() / 2;
+        Fl::screen_xywh(left, top, width, height, middleX, middleY);
+    }
     position(std::clamp(middleX - w() / 2, left, left + std::max(width - w(), 0)),
              std::clamp(middleY - h() / 2, top, top + std::max(height - h(), 0)));
     Refresh();
