@@ -264,7 +264,9 @@ std::vector<DeviceInfo> AttachedDevices()
 
 std::string KeyLabel(int key)
 {
-    return SDL_GetKeyName(SDL_GetKeyFromScancode(SDL_Scancode(key)));
+    constexpr SDL_Keycode lastLatinLetter = 0x17F; // the game's fonts have no Greek or Russian ones
+    const SDL_Keycode character = SDL_GetKeyFromScancode(SDL_Scancode(key));
+    return character > lastLatinLetter ? "" : SDL_GetKeyName(character);
 }
 
 bool ReadDevice(const DeviceId& id, DeviceState& state)

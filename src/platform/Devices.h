@@ -97,7 +97,7 @@ void OpenDevices();
 void CloseDevices();
 /// Keyboard, mouse, and the pads and joysticks that are plugged in.
 std::vector<DeviceInfo> AttachedDevices();
-/// What is printed on a key (Keys.h) of the player's keyboard; empty while there is no window.
+/// The Latin character on a key (Keys.h) of the player's keyboard; empty when it has none, or without a window.
 std::string KeyLabel(int key);
 
 /// What has happened on a device since the last reading: a button pressed and already released counts as
