@@ -80,7 +80,8 @@ void SetUpAppearance(const std::string& folder)
     fl_open_display();
     int x, y, width, height;
     Fl::screen_xywh(x, y, width, height, 0); // Fl::h() is wrong after a change of Plasma's scale
-    scale = std::clamp(std::round(float(height) / 1080 * 4) / 4, 1.0f, 4.0f);
+    const float size = std::min(float(height) / 1080, float(width) / 1200); // upright screens are narrow
+    scale = std::clamp(std::round(size * 4) / 4, 1.0f, 4.0f);
 
     FcConfigAppFontAddFile(
         nullptr, reinterpret_cast<const FcChar8*>((folder + "pcdata/launcher/saira.woff2").c_str()));
