@@ -2,6 +2,8 @@
 
 #include "platform/Sdl.h"
 
+#include <algorithm>
+#include <cmath>
 #include <csignal>
 #include <iterator>
 
@@ -116,11 +118,26 @@ static bool SetRefreshRate(int refreshRate)
     return false;
 }
 
+/// A window that is too large for the screen would hide part of the picture, which is scaled to a smaller one instead.
+static void FitOntoScreen(int& width, int& height)
+{
+    SDL_Rect screen;
+    const bool isForThreeScreens = width > 3 * height;
+    if (isForThreeScreens || SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen) != 0)
+        return;
+    constexpr float freeHeight = 0.9f; // the rest is for the desktop's bars and the window's title
+    const float part =
+        std::min({1.0f, float(screen.w) / float(width), freeHeight * float(screen.h) / float(height)});
+    width = int(std::lround(part * float(width)));
+    height = int(std::lround(part * float(height)));
+}
+
 void SetWindowMode(int width, int height, bool fullScreen, int refreshRate)
 {
     SDL_Rect screen;
     if (!fullScreen)
     {
+        FitOntoScreen(width, height);
         SDL_SetWindowFullscreen(window, 0);
         SDL_SetWindowSize(window, width, height);
         if (!shown)

@@ -43,8 +43,9 @@ bool WindowIsOpen();
 /// As if somebody had pressed the close button.
 void RequestClose();
 
-/// Sizes the client area, or fills the screen, and shows the window the first time. A window keeps its place
-/// on the desktop across full-screen modes. The screen keeps its usual rate for 0, or when it can't have this one.
+/// Sizes the client area, or fills the screen, and shows the window the first time. A client area that is too large for
+/// the screen keeps only its shape. A window keeps its place on the desktop across full-screen modes. The screen keeps
+/// its usual rate for 0, or when it can't have this one.
 void SetWindowMode(int width, int height, bool fullScreen, int refreshRate = 0);
 void HideWindow();
 void GetClientSize(int& width, int& height);
