@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <optional>
 #include <unordered_map>
 
@@ -82,6 +83,7 @@ bool OpenContext()
         return true;
     if (!SdlWindow() || !(context = SDL_GL_CreateContext(SdlWindow())))
         return false;
+    std::atexit(CloseContext); // the driver ends before static pictures do
     Memory& memo = Memo();
     memo = {};
     memo.drawsInSoftware = DrawsInSoftware();
