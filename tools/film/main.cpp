@@ -313,13 +313,8 @@ static void Click(int button)
 static void Type(const std::string& text)
 {
     const char* next = text.c_str();
-    for (const char* letter = next; Utf8Next(next); letter = next)
-    {
-        SDL_Event event{};
-        event.type = SDL_TEXTINPUT;
-        std::copy(letter, next, event.text.text);
-        SDL_PushEvent(&event);
-    }
+    while (const int32_t letter = Utf8Next(next))
+        HandleInputEvent({.kind = platform::Event::Kind::Text, .character = char32_t(letter)});
 }
 
 static void Speak(const std::string& name)
