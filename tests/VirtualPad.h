@@ -5,6 +5,14 @@
 #include <utility>
 #include <vector>
 
+/// Whether SDL 2 is only a layer above SDL 3, as on newer distributions. Its versions end in 50 or more.
+inline bool IsSdl3()
+{
+    SDL_version version;
+    SDL_GetVersion(&version);
+    return version.patch >= 50;
+}
+
 /// A pad that exists only in SDL, plugged in and pulled out by the test. SDL does not know what is where on a wheel,
 /// which only has numbered axes and buttons.
 class VirtualPad
@@ -24,7 +32,7 @@ public:
         description.Rumble = [](void* pad, Uint16 large, Uint16 small)
         {
             static_cast<VirtualPad*>(pad)->motors = {small, large};
-            return 0;
+            return IsSdl3() ? 1 : 0; // both mean success
         };
         description.Update = [](void* pad) { static_cast<VirtualPad*>(pad)->Rest(); };
         const int index = SDL_JoystickAttachVirtualEx(&description);

@@ -223,6 +223,8 @@ class TypingTest : public PagesTest
 
 TEST_P(TypingTest, NamesLinesAndAddresses)
 {
+    if (IsSdl3())
+        GTEST_SKIP() << "programs can't push characters there";
     const auto keyboardTypes = [] { return SDL_EventState(SDL_TEXTINPUT, SDL_QUERY) == SDL_ENABLE; };
     EXPECT_FALSE(keyboardTypes()) << "an input method would swallow keys";
     std::string name;
