@@ -30,7 +30,7 @@ static void CompareHeap()
             *static_cast<int*>(blocks[i] = function(sizes[i])) = 1;
     };
 
-    Shortest allocating, ending, freeing, mallocs, frees;
+    Shortest allocating, ending, mallocs, frees;
     for (int i = 0; i < 30; ++i)
     {
         BeginHeapScope(GetGlobalHeap());

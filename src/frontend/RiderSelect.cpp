@@ -67,7 +67,6 @@ std::unique_ptr<Texture> LoadFlag(Country country)
 
 RiderSelectScreen::RiderSelectScreen(PlayerProfile& player, int championship, uint32_t flags)
     : player(player),
-      championship(championship),
       choices(ListSelectableRiders(player.ChoiceSource(), championship, flags))
 {
     kind = PausesRace;

@@ -29,7 +29,6 @@ private:
     void DrawDetails(const RiderChoice& choice) const;
 
     PlayerProfile& player;
-    const int championship;
     const std::vector<RiderChoice> choices;
     int selection = 0;
     BikeViewer viewer;

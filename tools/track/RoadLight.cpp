@@ -4,9 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
-
-constexpr double pi = std::numbers::pi;
 
 // The maps
 
