@@ -2,6 +2,7 @@
 
 #include "platform/Sdl.h"
 
+#include <atomic>
 #include <chrono>
 #include <fcntl.h>
 #include <future>
@@ -36,11 +37,15 @@ private:
     int kept = -1;
 };
 
-static SDL_AudioDeviceID device = 0;
+static std::atomic<SDL_AudioDeviceID> device = 0;
 static SoundSource source = nullptr;
+static std::atomic<bool> isLost = false;
 
+/// SDL goes on asking for blocks when the device has gone. Only this thread looks whether it has: the game's own would
+/// have to wait whenever SDL moves to another loudspeaker.
 static void FillBlock(void*, Uint8* bytes, int count)
 {
+    isLost = SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED;
     source(std::as_writable_bytes(std::span(bytes, size_t(count))));
 }
 
@@ -79,6 +84,7 @@ static SDL_AudioDeviceID Open(const SoundFormat& format)
 static bool Play(SDL_AudioDeviceID opened)
 {
     device = opened;
+    isLost = false;
     if (!device)
         return false;
     SDL_PauseAudioDevice(device, 0);
@@ -96,7 +102,7 @@ bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
 
 bool SoundDeviceIsLost()
 {
-    return device && SDL_GetAudioDeviceStatus(device) == SDL_AUDIO_STOPPED;
+    return device && isLost;
 }
 
 bool ReopenSoundDevice(const SoundFormat& format)
@@ -111,10 +117,9 @@ void CloseSoundDevice()
 {
     if (!device)
         return;
-    SDL_PauseAudioDevice(device, 1); // it asks the source no more
     // A loudspeaker that the system has suspended takes no blocks, and nobody can close it before it does.
     constexpr std::chrono::seconds patience(1);
-    const auto end = DoBeside([closed = device] { SDL_CloseAudioDevice(closed); });
+    const auto end = DoBeside([closed = device.load()] { SDL_CloseAudioDevice(closed); });
     device = 0;
     if (end.wait_for(patience) == std::future_status::ready)
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
