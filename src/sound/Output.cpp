@@ -152,7 +152,7 @@ bool OpenOutput()
 void KeepOutput()
 {
     constexpr int patience = 60; // steps between two looks
-    static int lostFor = 0;
+    static int lostFor = 0, unheardFrames = 0;
     if (platform::SoundDeviceIsLost())
     {
         platform::CloseSoundDevice();
@@ -160,7 +160,8 @@ void KeepOutput()
     }
     if (lostFor == 0)
         return;
-    MixBlock(deviceBus); // what plays goes on unheard
+    for (unheardFrames += format.rate / 60; unheardFrames >= format.frames; unheardFrames -= format.frames)
+        MixBlock(deviceBus); // what plays goes on unheard
     if (++lostFor % patience == 0 && platform::ReopenSoundDevice(format))
         lostFor = 0;
 }
