@@ -93,21 +93,27 @@ static bool Play(SDL_AudioDeviceID opened)
     return true;
 }
 
+static std::future<SDL_AudioDeviceID> attempt; ///< to open a device
+
 bool OpenSoundDevice(const SoundFormat& format, SoundSource newSource)
 {
     CloseSoundDevice();
     source = newSource;
-    return Play(Open(format));
+    attempt = DoBeside([format] { return Open(format); });
+    constexpr std::chrono::seconds patience(5);
+    if (attempt.wait_for(patience) == std::future_status::ready)
+        return Play(attempt.get());
+    isLost = true; // a sound server without its session manager never answers
+    return true;
 }
 
 bool SoundDeviceIsLost()
 {
-    return device && isLost;
+    return isLost;
 }
 
 bool ReopenSoundDevice(const SoundFormat& format)
 {
-    static std::future<SDL_AudioDeviceID> attempt;
     if (!attempt.valid())
         attempt = DoBeside([format] { return Open(format); });
     return attempt.wait_for(std::chrono::seconds(0)) == std::future_status::ready && Play(attempt.get());
@@ -115,13 +121,15 @@ bool ReopenSoundDevice(const SoundFormat& format)
 
 void CloseSoundDevice()
 {
-    if (!device)
-        return;
-    // A loudspeaker that the system has suspended takes no blocks, and nobody can close it before it does.
-    constexpr std::chrono::seconds patience(1);
-    const auto end = DoBeside([closed = device.load()] { SDL_CloseAudioDevice(closed); });
+    if (device)
+    {
+        // A loudspeaker that the system has suspended takes no blocks, and nobody can close it before it does.
+        constexpr std::chrono::seconds patience(1);
+        const auto end = DoBeside([closed = device.load()] { SDL_CloseAudioDevice(closed); });
+        if (end.wait_for(patience) == std::future_status::ready)
+            SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    }
     device = 0;
-    if (end.wait_for(patience) == std::future_status::ready)
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    isLost = false;
 }
 }

@@ -18,7 +18,8 @@ struct SoundFormat
 /// Fills a block of the format that was asked for. Called on a thread of its own, which must never wait.
 using SoundSource = void (*)(std::span<std::byte> block);
 
-/// Plays what the source gives, block by block. False when the machine has no device that can.
+/// Plays what the source gives, block by block. False when the machine has no device that can. One that doesn't answer
+/// within seconds counts as lost.
 bool OpenSoundDevice(const SoundFormat& format, SoundSource source);
 /// Whether the open device has gone, as when the sound server ends. It stays silent until it is opened again.
 bool SoundDeviceIsLost();
