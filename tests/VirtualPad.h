@@ -1,17 +1,11 @@
 #pragma once
 
+#include "IsSdl3.h"
+
 #include <SDL.h>
 
 #include <utility>
 #include <vector>
-
-/// Whether SDL 2 is only a layer above SDL 3, as on newer distributions. Its versions end in 50 or more.
-inline bool IsSdl3()
-{
-    SDL_version version;
-    SDL_GetVersion(&version);
-    return version.patch >= 50;
-}
 
 /// A pad that exists only in SDL, plugged in and pulled out by the test. SDL does not know what is where on a wheel,
 /// which only has numbered axes and buttons.

@@ -1,3 +1,4 @@
+#include "IsSdl3.h"
 #include "TestFolder.h"
 #include "common/VorbisWriter.h"
 #include "gamedata/NameList.h"
@@ -7,7 +8,6 @@
 #include "sound/Soundtracks.h"
 #include "sound/Voices.h"
 
-#include <SDL.h>
 #include <array>
 #include <chrono>
 #include <csignal>
@@ -317,10 +317,8 @@ TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
 
 TEST_F(SoundPlaying, ADeviceThatIsLostIsOpenedAgainBesideTheGame)
 {
-    SDL_version version{};
-    SDL_GetVersion(&version);
-    if (version.patch >= 50)
-        GTEST_SKIP() << "This SDL 2 is a layer over SDL 3, which doesn't say when a device has gone";
+    if (IsSdl3())
+        GTEST_SKIP() << "it doesn't say when a device has gone";
     const auto waitFor = [](const auto& condition)
     {
         for (int i = 0; i < 1000; ++i)
