@@ -51,7 +51,7 @@ std::vector<AssignedDevice> ReadAssignment(const std::vector<DeviceInfo>& attach
         if (const std::string key = EncounteredKey(info.id); !settings.GetSettingBool(key, false))
             settings.SetSettingBool(key, true);
     }
-    for (int player = PlayerCount - 1; player >= 0; --player) // of several the first has it, as in the game
+    for (int player = PlayerCount - 1; player >= 0; --player) // the first of several gets it, as in the game
         for (const DeviceId& id : ReadDevicesOf(player, settings))
             for (AssignedDevice& device : devices)
                 if (device.info.id == id)

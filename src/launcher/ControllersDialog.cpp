@@ -150,7 +150,7 @@ static std::string NameOf(const DeviceInfo& info)
                                         : info.name;
 }
 
-/// Keys are known by their place: what is a Z here may be a Y on the player's keyboard.
+/// Keys are identified by position: what is a Z here may be a Y on the player's keyboard.
 static std::string NameOf(DeviceKind kind, int control)
 {
     constexpr unsigned lastScanCode = 127;
@@ -290,7 +290,7 @@ void ConfigureControllers(SettingsList& settings)
         OpenDevices();
         FollowDevices();
     }
-    // The devices' library makes events of them, which nobody reads here: they end the launcher at once.
+    // The device library would turn these into events, which nobody reads here. This way they end the launcher.
     for (const int signal : {SIGINT, SIGTERM})
         std::signal(signal, SIG_DFL);
     std::vector<AssignedDevice> devices = ReadAssignment(AttachedDevices(), settings);

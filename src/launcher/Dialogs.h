@@ -1,13 +1,13 @@
 #pragma once
-// What the main dialog opens. Each changes the settings list, and nothing when it is left with Cancel.
+// What the main dialog opens. Each changes the settings list, unless it is left with Cancel.
 
 class LauncherSettings;
 class SettingsList;
 
 /// Whether there is anything that can show the game.
 bool GraphicsWork();
-/// A file that names no adapter has never seen the launcher: it gets the defaults of this machine for all that nobody has
-/// written into it by hand.
+/// Settings that name no adapter were never saved by the launcher: they get the defaults of this machine, except where
+/// somebody has set a value by hand.
 void StoreFirstDefaults(SettingsList& settings);
 
 void ConfigureGame(SettingsList& settings);

@@ -189,7 +189,7 @@ void LauncherSettings::ApplyCapabilityLimits()
 
 // The file
 
-/// No setting is near these limits, and sums of them stay numbers.
+/// No setting comes near these limits, and sums of them don't overflow.
 static int Sane(int number)
 {
     constexpr int most = 1'000'000;

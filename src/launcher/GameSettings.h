@@ -38,7 +38,7 @@ public:
     void ApplyGraphicsDetail(int level);
     /// The level that suits the adapter.
     int DefaultDetail() const;
-    /// Takes what the adapter has, as close to the wishes as possible, and switches off what it can't do.
+    /// Comes as close to the wishes as the adapter allows, and switches off what it can't do.
     void ValidateVideoMode();
 
     void LoadFromSettings(const SettingsList& list);

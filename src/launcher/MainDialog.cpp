@@ -72,7 +72,7 @@ void MainDialog::AddPicture()
 {
     auto* const box = new Fl_Box(0, 0, Scaled(width), Scaled(pictureHeight));
     Fl_PNG_Image file((launcher.folder + "pcdata/launcher/picture.png").c_str());
-    if (file.w() <= 0) // only the picture is missing then
+    if (file.w() <= 0) // then only the picture is missing
         return;
     Fl_Image::RGB_scaling(FL_RGB_SCALING_BILINEAR);
     picture.reset(file.copy(Scaled(width), Scaled(pictureHeight)));

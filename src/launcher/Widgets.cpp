@@ -67,7 +67,7 @@ bool ChooseFonts(int language)
     return language != japanese || !other.empty();
 }
 
-/// The toolkit's last word; its reason is always the display.
+/// The toolkit calls this when it gives up, which is always about the display.
 static void EndWithoutDisplay(const char*, ...)
 {
     std::fprintf(stderr, "%s\n", LauncherText(Text::NoDisplay));

@@ -24,15 +24,15 @@ struct Place
 };
 int Scaled(int units);
 
-/// Takes letters, icon and colours; `folder` is the game's, with a '/' at its end. Without a display it says so and ends
+/// Loads fonts, icon and colours; `folder` is the game's, with a '/' at its end. Without a display it says so and ends
 /// the program.
 void SetUpAppearance(const std::string& folder);
 /// The game's font has no Japanese letters. False when no other font has them either.
 bool ChooseFonts(int language);
 
-/// The display counts keys from here.
+/// The number by which the display knows the key with scan code 0.
 constexpr unsigned firstKeyCode = 8;
-/// What the player's keyboard has on the key with a scan code; empty when that is no character.
+/// What the player's keyboard has on the key with this scan code; empty when that is no character.
 std::string KeyLabel(unsigned scanCode);
 
 namespace colours
@@ -41,7 +41,7 @@ constexpr Fl_Color night = FL_FREE_COLOR, dusk = night + 1, edge = night + 2, st
                    quiet = night + 4, paper = night + 5, red = night + 6, faint = night + 7;
 /// Letters and background stand out enough from this red; otherwise lists would show white instead of it.
 constexpr Fl_Color selectionRed = night + 8;
-constexpr Fl_Color redDusk = night + 9; ///< what most players came for
+constexpr Fl_Color redDusk = night + 9; ///< for what most players came for
 }
 constexpr Fl_Font plainFont = FL_FREE_FONT, boldFont = FL_FREE_FONT + 1;
 
@@ -116,12 +116,12 @@ public:
     void AddTickBox(const Place& place, Text text, Wish& wish, std::function<bool()> isPossible = {},
                     std::function<void()> changed = {});
     void AddSlider(const Place& place, int least, int most, Wish& wish, std::function<void()> changed = {});
-    /// A setting as a number, at the right of its place.
+    /// A setting as a number, at the right end of its space.
     void AddNumber(const Place& place, const Wish& wish);
     /// `items` are asked for with each refresh, and which of them is selected.
     DropDown& AddDropDown(const Place& place, std::function<std::vector<std::string>()> items,
                           std::function<int()> selected, std::function<void(int item)> chosen);
-    /// At the bottom, in their order from the right. Enter is OK, Escape is Cancel.
+    /// At the bottom, from right to left. Enter is OK, Escape is Cancel.
     void AddOkAndCancel(bool withCancel = true);
     /// How a control shows what it stands for, when that changes.
     void OnRefresh(std::function<void()> show) { shows.push_back(std::move(show)); }

@@ -20,11 +20,11 @@ enum EnginePart : int
     enginePartCount
 };
 
-/// One of them when all five sound together. Curves run over the revs, from standstill to the end of the dial.
+/// One of them when all five play together. Curves run over the revs, from standstill to the end of the dial.
 struct EnginePartMix
 {
     FloatTweakList<8> volume, pitch;
-    // How restless it is: the most that a step changes, and how far it strays in all
+    // How restless it is: the largest change in a step, and how far it strays in all
     FloatTweakVariable pitchFlutterSpeed, pitchFlutter, volumeFlutterSpeed, volumeFlutter;
 };
 

@@ -19,7 +19,7 @@ static IntTweakVariable bits{"sound/bits", 16, 8, 16};
 static IntTweakVariable blockSize{"sound/buffer_size", 0, 128, 65536};
 /// Blocks that the system keeps ahead.
 static IntTweakVariable blockCount{"sound/buffers", 4, 2, 16};
-static BoolTweakVariable printFails{"sound/print_fails", false}; ///< known to settings files
+static BoolTweakVariable printFails{"sound/print_fails", false}; ///< no effect, but settings may name it
 
 static platform::SoundFormat format;
 static bool isOpen = false;

@@ -101,10 +101,10 @@ bool Loops(Sample sample);
 /// Its "sound/vol/..." setting, 0 to 1.
 float VolumeOf(Sample sample);
 
-/// A sample as it lies in memory.
+/// A sample in memory.
 struct SampleData
 {
-    std::span<const int16_t> values; ///< left and right by turns when it is stereo
+    std::span<const int16_t> values; ///< left and right alternating when it is stereo
     int rate = 0;                    ///< frames a second
     bool stereo = false;
 

@@ -3,9 +3,9 @@
 // decodes. Without a sound device all of it is silent.
 //
 //     PlaySound(Sample::MenuRow);                  // once, from the middle
-//     StartStream(StreamKind::Music, "frontend");  // "music/frontend.ogg", again and again
+//     StartStream(StreamKind::Music, "frontend");  // "music/frontend.ogg", looped
 //
-//     Output.h       the device and the mix of all that sounds
+//     Output.h       the device and the mix of everything that plays
 //     Samples.h      the wave bank
 //     Voices.h       samples that go on, change, or come from somewhere
 //     Streams.h      music and speech; StreamPlayer.h decodes and plays one of them

@@ -1,6 +1,6 @@
 #pragma once
 // Music and speech: Ogg Vorbis files, decoded ahead on a thread of their own. There are two players, one for speech and one
-// for everything else; a new stream takes the place of the one before.
+// for everything else; a new stream replaces the previous one.
 
 #include <span>
 #include <string>
@@ -8,7 +8,7 @@
 enum class StreamKind : int
 {
     None,
-    Music,      ///< a piece of the game, again and again
+    Music,      ///< a piece of the game, looped
     AnyTrack,   ///< the music of one track after the other
     Soundtrack, ///< the player's own music, one piece after the other
     Jingle,     ///< once, as loud as effects
