@@ -69,6 +69,7 @@ struct Panel
 {
     bool joined = false, ready = false;
     bool isInvited = false; ///< joined before its player has done anything
+    bool wasFirst = false;  ///< was invited, until somebody else joined
     int selection = 0;
     float cursor = 0;
     std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
@@ -338,19 +339,32 @@ private:
         return true;
     }
 
-    /// A player who changes to another device leaves no window open that nobody steers.
+    /// A player who changes to another device leaves no window open that nobody steers. But it may also have been a
+    /// friend who joined: then the first player comes back, and finds the same profile.
     void Join(Panel& panel)
     {
         for (Panel& other : panels)
             if (std::exchange(other.isInvited, false))
+            {
                 other.joined = false;
-        // A friend who starts where another player is would ride off with that player's profile.
+                other.wasFirst = true;
+            }
+        panel.joined = true;
+        if (panel.wasFirst)
+            for (Panel& other : panels)
+                if (&other != &panel && other.joined && !other.ready)
+                    LeaveToOthers(other);
+        LeaveToOthers(panel);
+        PlaySound(Sample::MenuPage);
+    }
+
+    /// A friend who starts where another player is would ride off with that player's profile.
+    void LeaveToOthers(Panel& panel)
+    {
         const auto isThere = [&](const Panel& other)
-        { return other.joined && other.selection == panel.selection; };
+        { return &other != &panel && other.joined && other.selection == panel.selection; };
         while (panel.selection < GuestRow() && std::ranges::any_of(panels, isThere))
             panel.Select(panel.selection + 1);
-        panel.joined = true;
-        PlaySound(Sample::MenuPage);
     }
 
     bool Choose(int pad, Panel& panel)

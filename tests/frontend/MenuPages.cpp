@@ -144,6 +144,23 @@ TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
         GetPlayerProfile(friends).Reset();
 }
 
+TEST_F(MenuPages, WhoeverOpenedTheFirstPageKeepsTheirProfileWhenAFriendJoins)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    const std::string first = FindSavedProfiles().names[0], second = FindSavedProfiles().names[1];
+    Hands hands;
+    player.signedIn = false;
+    hands.Press(Hand::Keyboard, {Hands::Up});
+    ShowFirstSignOn();
+    hands.Press(Hand::Pad, {Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    hands.Press(Hand::Pad, {Hands::A});
+    EXPECT_EQ(player.record.name, first);
+    EXPECT_EQ(GetPlayerProfile(1).record.name, second);
+    GetPlayerProfile(1).Reset();
+}
+
 TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
 {
     ShowMultiplayerMenu();
