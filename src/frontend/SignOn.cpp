@@ -1,6 +1,7 @@
 #include "frontend/SignOn.h"
 
 #include "core/Format.h"
+#include "core/Language.h"
 #include "files/SaveRecords.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
@@ -39,8 +40,10 @@ static std::vector<JoiningPlayer> ListSignedIn()
 /// The names of what controls an action on a device: a pad's stick or trigger, or else keys.
 static std::string NameControls(const HardwareDevice& device, Action axis, std::initializer_list<Action> keys)
 {
+    constexpr int japanese = 17; // whose texts are in English here: the game's fonts have no other letters
+    const Language& language = GetLanguage().id == japanese ? AllLanguages().front() : GetLanguage();
     const auto name = [&](Action action)
-    { return ControlText(platform::KindOf(device.id), device.map[action]); };
+    { return ControlText(platform::KindOf(device.id), device.map[action], language); };
     if (device.map[axis] != NoControl)
     {
         const std::string text = name(axis); // such as "Left stick X"

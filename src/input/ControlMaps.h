@@ -61,7 +61,7 @@ const char* ActionName(Action action);
 /// "nothing" for NoControl.
 std::string ControlName(platform::DeviceKind kind, int control);
 /// The name for players: in their language, and with what their keyboard shows.
-std::string ControlText(platform::DeviceKind kind, int control, const Language& language = GetLanguage());
+std::string ControlText(platform::DeviceKind kind, int control, const Language& language);
 /// False when the name belongs to no control of this kind of device.
 bool FindControl(platform::DeviceKind kind, std::string_view name, int& control);
 
