@@ -104,7 +104,8 @@ static void AskWhereToJoin()
     AskForAddress(LookupText(textAddressTitle), last,
                   [](const platform::UdpAddress& address)
                   {
-                      last = address;
+                      if (address.ip != noAddress) // the text was one
+                          last = address;
                       JoinAt(address);
                   });
 }
