@@ -73,6 +73,7 @@ struct Panel
     bool joined = false, ready = false;
     bool isInvited = false; ///< joined before its player has done anything
     bool wasFirst = false;  ///< was invited, until somebody else joined
+    bool hasMoved = false;  ///< its player has chosen the row
     int selection = 0;
     float cursor = 0;
     std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
@@ -337,7 +338,10 @@ private:
             const int before = panel.selection;
             StepMenuSelection(panel.selection, panel.items, pressed & ButtonUp ? -1 : 1);
             if (panel.selection != before)
+            {
+                panel.hasMoved = true;
                 PlaySound(Sample::MenuRow);
+            }
         }
         return true;
     }
@@ -353,9 +357,10 @@ private:
                 other.wasFirst = true;
             }
         panel.joined = true;
+        panel.hasMoved = false;
         if (panel.wasFirst)
             for (Panel& other : panels)
-                if (&other != &panel && other.joined && !other.ready)
+                if (&other != &panel && other.joined && !other.ready && !other.hasMoved)
                     LeaveToOthers(other);
         LeaveToOthers(panel);
         PlaySound(Sample::MenuPage);

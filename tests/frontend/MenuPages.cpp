@@ -148,17 +148,23 @@ TEST_F(MenuPages, WhoeverOpenedTheFirstPageKeepsTheirProfileWhenAFriendJoins)
 {
     const KeptProfiles profiles;
     EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
-    const std::string first = FindSavedProfiles().names[0], second = FindSavedProfiles().names[1];
+    const std::vector<std::string> names = FindSavedProfiles().names;
     Hands hands;
-    player.signedIn = false;
-    hands.Press(Hand::Keyboard, {Hands::Up});
-    ShowFirstSignOn();
-    hands.Press(Hand::Pad, {Hands::A});
-    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
-    hands.Press(Hand::Pad, {Hands::A});
-    EXPECT_EQ(player.record.name, first);
-    EXPECT_EQ(GetPlayerProfile(1).record.name, second);
-    GetPlayerProfile(1).Reset();
+    for (const bool friendChooses : {false, true})
+    {
+        SCOPED_TRACE(friendChooses);
+        player.signedIn = false;
+        hands.Press(Hand::Keyboard, {Hands::Up});
+        ShowFirstSignOn();
+        hands.Press(Hand::Pad, {Hands::A});
+        if (friendChooses) // the first row, after a look at the second one
+            hands.Press(Hand::Pad, {Hands::Down, Hands::Up});
+        hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+        hands.Press(Hand::Pad, {Hands::A});
+        EXPECT_EQ(player.record.name, names[friendChooses ? 1 : 0]);
+        EXPECT_EQ(GetPlayerProfile(1).record.name, names[friendChooses ? 0 : 1]);
+        GetPlayerProfile(1).Reset();
+    }
 }
 
 TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
