@@ -71,9 +71,6 @@ static std::string DescribeRiding(int pad)
 struct Panel
 {
     bool joined = false, ready = false;
-    bool isInvited = false; ///< joined before its player has done anything
-    bool wasFirst = false;  ///< was invited, until somebody else joined
-    bool hasMoved = false;  ///< its player has chosen the row
     int selection = 0;
     float cursor = 0;
     std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
@@ -92,18 +89,10 @@ public:
         : Page(std::move(title)), remembered(std::move(remembered))
     {
         hasMore = ListProfiles();
-        for (Panel& panel : panels)
-            panel.Select(FirstRow());
-        for (const JoiningPlayer& player : this->remembered)
-            if (IsConnected(player.pad))
-            {
-                Panel& panel = panels[size_t(player.pad)];
-                panel.joined = rule != SignInRule::OnePlayer;
-                SelectProfile(panel, player.name);
-            }
-        if (Panel& last = panels[size_t(FindLastPressed())];
-            this->remembered.empty() || rule == SignInRule::OnePlayer)
-            last.joined = last.isInvited = true; // whoever opened the page need not press again
+        const std::vector<int> connected = ListConnected();
+        for (const int pad : connected)
+            if (connected.size() == 1 || (FindRemembered(pad) && rule != SignInRule::OnePlayer))
+                Join(pad);
         LockRows();
     }
 
@@ -124,15 +113,16 @@ public:
     /// With only one controller, its player sees the rider of the profile that is selected.
     RiderChoice StagedRider() const override
     {
-        return CountConnected() == 1 ? previewed->ChoiceForClass(previewed->record.quickRace.championship)
-                                     : RiderChoice();
+        return ListConnected().size() == 1
+                   ? previewed->ChoiceForClass(previewed->record.quickRace.championship)
+                   : RiderChoice();
     }
 
     /// Each controller steers its own window. The result is how many players there are.
     int HandleInput(uint32_t buttons) override
     {
         bool anybody = false, hasLeft = false, isChoosing = false;
-        const int connected = CountConnected();
+        const bool isAlone = ListConnected().size() == 1;
         for (int pad = 0; pad < InputCount; ++pad)
         {
             Panel& panel = panels[size_t(pad)];
@@ -140,7 +130,7 @@ public:
             const uint32_t pressed = ReadMenuInput(pad);
             if (!IsConnected(pad))
                 panel.joined = panel.ready = false;
-            else if (connected == 1 && pressed & ButtonBack && !panel.ready)
+            else if (isAlone && pressed & ButtonBack && !panel.ready)
                 return Back;
             else if (!Steer(pad, panel, pressed))
                 return Nothing; // a question is open
@@ -175,10 +165,7 @@ public:
 protected:
     void DrawContent(bool /*hasFocus*/) override
     {
-        std::vector<int> connected;
-        for (int pad = 0; pad < InputCount; ++pad)
-            if (IsConnected(pad))
-                connected.push_back(pad);
+        const std::vector<int> connected = ListConnected();
         if (connected.size() == 1)
             return DrawList(panels[size_t(connected[0])]);
 
@@ -203,7 +190,7 @@ protected:
         if (joined)
             hints.push_back({'u', LookupText(textMove)});
         // Where there is nothing behind the page, back leads out of the game.
-        const bool leaves = remembered.empty() && (!joined || CountConnected() == 1);
+        const bool leaves = remembered.empty() && (!joined || ListConnected().size() == 1);
         hints.push_back({'B', LookupText(leaves ? textExit : textBack)});
         hints.push_back({'A', LookupText(textContinue)});
         if (isAny([&](const Panel& panel) { return CanDelete(panel); }))
@@ -213,25 +200,22 @@ protected:
 
 private:
     static bool IsConnected(int pad) { return PlayerInputs[size_t(pad)].IsConnected(); }
-    static int CountConnected()
+    static std::vector<int> ListConnected()
     {
-        return int(std::count_if(PlayerInputs.begin(), PlayerInputs.end(),
-                                 [](const PCJoystickInput& input) { return input.IsConnected(); }));
-    }
-
-    static int FindLastPressed()
-    {
-        const auto first = std::min_element(
-            PlayerInputs.begin(), PlayerInputs.end(),
-            [](const PCJoystickInput& a, const PCJoystickInput& b)
-            { return a.IsConnected() != b.IsConnected() ? a.IsConnected() : a.idleSteps < b.idleSteps; });
-        return int(first - PlayerInputs.begin());
+        std::vector<int> connected;
+        for (int pad = 0; pad < InputCount; ++pad)
+            if (IsConnected(pad))
+                connected.push_back(pad);
+        return connected;
     }
 
     /// Reads the profile that the only player has selected. On the other rows, the preview is a new player's.
     void Preview()
     {
-        const Panel& panel = panels[size_t(FindLastPressed())];
+        const std::vector<int> connected = ListConnected();
+        if (connected.size() != 1)
+            return;
+        const Panel& panel = panels[size_t(connected[0])];
         const std::string name =
             panel.selection < GuestRow() ? names[size_t(panel.selection)] : std::string();
         if (panel.cursor != float(panel.selection) || name == previewedName)
@@ -239,6 +223,12 @@ private:
         previewedName = name;
         if (name.empty() || !ReadProfile(name, previewed->record))
             previewed->Reset();
+    }
+
+    const JoiningPlayer* FindRemembered(int pad) const
+    {
+        const auto found = std::ranges::find(remembered, pad, &JoiningPlayer::pad);
+        return found == remembered.end() ? nullptr : &*found;
     }
 
     // Rows of every window
@@ -310,13 +300,13 @@ private:
             what = value;
             PlaySound(Sample::MenuPage);
         };
-        panel.isInvited &= pressed == 0;
         if (!panel.joined)
         {
             if (pressed & (ButtonSelect | ButtonPause)) // a pad's Start
-                Join(panel);
-            else
-                panel.Select(FirstRow());
+            {
+                Join(pad);
+                PlaySound(Sample::MenuPage);
+            }
         }
         else if (panel.ready)
         {
@@ -338,41 +328,26 @@ private:
             const int before = panel.selection;
             StepMenuSelection(panel.selection, panel.items, pressed & ButtonUp ? -1 : 1);
             if (panel.selection != before)
-            {
-                panel.hasMoved = true;
                 PlaySound(Sample::MenuRow);
-            }
         }
         return true;
     }
 
-    /// A player who changes to another device leaves no window open that nobody steers. But it may also have been a
-    /// friend who joined: then the first player comes back, and finds the same profile.
-    void Join(Panel& panel)
+    /// Players find the profile that they had. But nobody starts on one that another player is on, or they would ride
+    /// off with it.
+    void Join(int pad)
     {
-        for (Panel& other : panels)
-            if (std::exchange(other.isInvited, false))
-            {
-                other.joined = false;
-                other.wasFirst = true;
-            }
-        panel.joined = true;
-        panel.hasMoved = false;
-        if (panel.wasFirst)
-            for (Panel& other : panels)
-                if (&other != &panel && other.joined && !other.ready && !other.hasMoved)
-                    LeaveToOthers(other);
-        LeaveToOthers(panel);
-        PlaySound(Sample::MenuPage);
-    }
-
-    /// A friend who starts where another player is would ride off with that player's profile.
-    void LeaveToOthers(Panel& panel)
-    {
+        Panel& panel = panels[size_t(pad)];
+        const JoiningPlayer* const before = FindRemembered(pad);
+        if (before)
+            SelectProfile(panel, before->name);
+        else
+            panel.Select(FirstRow());
         const auto isThere = [&](const Panel& other)
-        { return &other != &panel && other.joined && other.selection == panel.selection; };
+        { return other.joined && other.selection == panel.selection; };
         while (panel.selection < GuestRow() && std::ranges::any_of(panels, isThere))
             panel.Select(panel.selection + 1);
+        panel.joined = true;
     }
 
     bool Choose(int pad, Panel& panel)

@@ -107,7 +107,7 @@ TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
     Hands hands;
     player.signedIn = false;
     ShowFirstSignOn();
-    hands.Press(Hand::Keyboard, {Hands::Up, Hands::A, Hands::A, Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::Up, Hands::A, Hands::A, Hands::A});
     const std::string name = LookupText(textNewProfileName);
     EXPECT_TRUE(IsProfileSaved(name)) << "there is no way up to the guest";
 
@@ -127,7 +127,7 @@ TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
     Hands hands;
     player.signedIn = false;
     ShowFirstSignOn();
-    hands.Press(Hand::Keyboard, {Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
     const std::string name = player.record.name;
 
     QuitToSignOn(SignInRule::AnyNumber, [] {});
@@ -144,25 +144,26 @@ TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
         GetPlayerProfile(friends).Reset();
 }
 
-TEST_F(MenuPages, WhoeverOpenedTheFirstPageKeepsTheirProfileWhenAFriendJoins)
+TEST_F(MenuPages, FriendsFindTheirOwnProfilesWhenOnlyOneMayRide)
 {
     const KeptProfiles profiles;
     EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
-    const std::vector<std::string> names = FindSavedProfiles().names;
     Hands hands;
-    for (const bool friendChooses : {false, true})
+    for (const Hand hand : {Hand::Keyboard, Hand::Pad})
     {
-        SCOPED_TRACE(friendChooses);
         player.signedIn = false;
-        hands.Press(Hand::Keyboard, {Hands::Up});
         ShowFirstSignOn();
         hands.Press(Hand::Pad, {Hands::A});
-        if (friendChooses) // the first row, after a look at the second one
-            hands.Press(Hand::Pad, {Hands::Down, Hands::Up});
         hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
         hands.Press(Hand::Pad, {Hands::A});
-        EXPECT_EQ(player.record.name, names[friendChooses ? 1 : 0]);
-        EXPECT_EQ(GetPlayerProfile(1).record.name, names[friendChooses ? 0 : 1]);
+        PlayerProfile& rider = GetPlayerProfile(hand == Hand::Pad ? 1 : 0);
+        const std::string name = rider.record.name;
+        EXPECT_FALSE(name.empty());
+
+        QuitToSignOn(SignInRule::OnePlayer, [] {});
+        hands.Press(hand, {Hands::A, Hands::A});
+        EXPECT_TRUE(rider.signedIn);
+        EXPECT_EQ(rider.record.name, name);
         GetPlayerProfile(1).Reset();
     }
 }
