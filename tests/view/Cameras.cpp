@@ -425,20 +425,43 @@ TEST_F(Cameras, ARaceThatStartsAgainGivesPlayersTheirOwnBikes)
     EXPECT_EQ(cameras[0].target, race->bikes[1].get());
 }
 
+/// Television chooses whom to follow only when nobody rode at this machine.
 TEST_F(Cameras, AReplayStaysWithThePlayer)
 {
-    StartRace("lemans_2004", 4, 2);
-    const RaceBike* const own = race->FindPlayer(0);
-    cameras[0].target = race->bikes[0].get();
-    race->replay.isPlaying = true;
-    for (int i = 0; i < 60; ++i)
+    struct Case
     {
-        Tick(*race);
-        ChooseViews();
-        UpdateCameras();
+        const char* name;
+        int player;
+        bool isSaved;
+    };
+    for (const auto& [name, player, isSaved] :
+         {Case{"this race", 2, false}, {"a saved race", 2, true}, {"a saved race of others", -1, true}})
+    {
+        StartRace("lemans_2004", 4, player);
+        RaceBike& own = *race->bikes[2];
+        const RaceBike& exciting = *race->bikes[3];
+        if (isSaved)
+        {
+            own.data.playerNumber.SetClamped(-1); // files don't say who sits here
+            ResetViews();
+        }
+        else
+        {
+            ChooseViews();
+            cameras[0].target = race->bikes[0].get(); // as the end of a race does
+        }
+        own.controls.throttle = 255; // past the first cameras
+        race->replay.isPlaying = true;
+        race->replay.target = exciting.index;
+        for (int i = 0; i < 60 * 15; ++i)
+        {
+            Tick(*race);
+            ChooseViews();
+            UpdateCameras();
+        }
+        race->replay.isPlaying = false;
+        EXPECT_EQ(cameras[0].target, player < 0 ? &exciting : &own) << name;
     }
-    race->replay.isPlaying = false;
-    EXPECT_EQ(cameras[0].target, own);
 }
 
 TEST_F(Cameras, WhoeverWatchesThoseWhoFinishedChoosesTheView)

@@ -51,12 +51,14 @@ void Camera::RestoreMode()
     keptMode = -1;
     if (race->school && race->school->lesson)
         FollowGuide(*this, *race->school->lesson);
-    if (!target || !target->IsLocalPlayer() || race->replay.isPlaying)
+    if (!target || !target->IsLocalPlayer())
+        return;
+    automatic.bike.SetValidated(false); // players see their own ride, in a saved replay too
+    if (race->replay.isPlaying)
         return;
     const int player = target->data.LocalPlayer();
     SetMode(player < 0 ? int(CameraChaseNear)
                        : std::clamp<int>(playerGameData[size_t(player)].cameraType, 0, CameraModeCount - 1));
-    automatic.bike.SetValidated(false);
 }
 
 /// Over to another view in a short dissolve.
