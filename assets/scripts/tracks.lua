@@ -157,73 +157,73 @@ gp("training_2004", {
 extreme("capegoodhopeex_2004", {
     name = "Storm Point", location_name = "Storm Point", gp_name = "Storm Point Run",
     country = "RSA", position = 1, next_track = "barcelonaoneex_2004",
-    length = 4600, num_turns = 16, real_laps = 6,
+    length = 4600, num_turns = 16, real_laps = 24,
     weather = { 40, 35, 25 }, heat_haze = 0.2,
 })
 extreme("barcelonaoneex_2004", {
     name = "Old Harbour", location_name = "Port Antic", gp_name = "Old Harbour Run",
     country = "SPA", position = 2, next_track = "frenchcoastex_2004",
-    length = 3400, num_turns = 15, real_laps = 8,
+    length = 3400, num_turns = 15, real_laps = 32,
     weather = { 75, 20, 5 }, heat_haze = 0.4,
 })
 extreme("frenchcoastex_2004", {
     name = "Corniche des Pins", location_name = "Les Calanquières", gp_name = "Corniche Run",
     country = "FRA", position = 3, next_track = "italiancoastex_2004",
-    length = 5100, num_turns = 21, real_laps = 5,
+    length = 5100, num_turns = 21, real_laps = 22,
     weather = { 75, 20, 5 }, heat_haze = 0.5,
 })
 extreme("italiancoastex_2004", {
     name = "Costa dei Limoni", location_name = "Scalo Limone", gp_name = "Lemon Coast Run",
     country = "ITA", position = 4, next_track = "barcelonatwoex_2004",
-    length = 4900, num_turns = 22, real_laps = 5,
+    length = 4900, num_turns = 22, real_laps = 22,
     weather = { 75, 20, 5 }, heat_haze = 0.5,
 })
 extreme("barcelonatwoex_2004", {
     name = "Upper Town", location_name = "Turó Alt", gp_name = "Upper Town Run",
     country = "SPA", position = 5, next_track = "hollandex_2004",
-    length = 3700, num_turns = 17, real_laps = 7,
+    length = 3700, num_turns = 17, real_laps = 30,
     weather = { 75, 20, 5 }, heat_haze = 0.4,
 })
 extreme("hollandex_2004", {
     name = "Dyke Road", location_name = "Oosterpolder", gp_name = "Dyke Road Run",
     country = "NED", position = 6, next_track = "copacobanaex_2004",
-    length = 5600, num_turns = 9, real_laps = 5,
+    length = 5600, num_turns = 9, real_laps = 20,
     weather = { 35, 40, 25 }, heat_haze = 0.0,
 })
 extreme("copacobanaex_2004", {
     name = "Praia Longa", location_name = "Praia Longa", gp_name = "Long Beach Run",
     country = "BRA", position = 7, next_track = "autobahnex_2004",
-    length = 4200, num_turns = 10, real_laps = 6,
+    length = 4200, num_turns = 10, real_laps = 26,
     weather = { 60, 25, 15 }, heat_haze = 0.7,
 })
 extreme("autobahnex_2004", {
     name = "Night Autobahn", location_name = "Wolfsgrund", gp_name = "Autobahn Run",
     country = "GER", position = 8, next_track = "ukex_2004",
-    length = 7800, num_turns = 8, real_laps = 4,
+    length = 7800, num_turns = 8, real_laps = 14,
     weather = { 45, 35, 20 }, heat_haze = 0.0,
 })
 extreme("ukex_2004", {
     name = "Moorland Pass", location_name = "Fellbeck", gp_name = "Moorland Run",
     country = "GBR", position = 9, next_track = "pragex_2004",
-    length = 5300, num_turns = 19, real_laps = 5,
+    length = 5300, num_turns = 19, real_laps = 21,
     weather = { 30, 40, 30 }, heat_haze = 0.0,
 })
 extreme("pragex_2004", {
     name = "Stone Bridges", location_name = "Kamenné Mosty", gp_name = "Stone Bridges Run",
     country = "CZE", position = 10, next_track = "portugalex_2004",
-    length = 3600, num_turns = 16, real_laps = 7,
+    length = 3600, num_turns = 16, real_laps = 31,
     weather = { 50, 30, 20 }, heat_haze = 0.0,
 })
 extreme("portugalex_2004", {
     name = "Ribeira Hills", location_name = "Ribeira Alta", gp_name = "Ribeira Run",
     country = "PRT", position = 11, next_track = "tokyoex_2004",
-    length = 3900, num_turns = 18, real_laps = 7,
+    length = 3900, num_turns = 18, real_laps = 28,
     weather = { 65, 25, 10 }, heat_haze = 0.3,
 })
 extreme("tokyoex_2004", {
     name = "Shiokaze Bay", location_name = "Shiokaze", gp_name = "Bay Run",
     country = "JPN", position = 12, next_track = "qatarex_2004",
-    length = 3800, num_turns = 14, real_laps = 7,
+    length = 3800, num_turns = 14, real_laps = 29,
     weather = { 45, 30, 25 }, heat_haze = 0.0,
     seasons = { "cloudy", "sunny", "rainy", "cloudy" },
     demoable = true,
@@ -240,25 +240,25 @@ extreme("tokyoex_2004", {
 extreme("qatarex_2004", {
     name = "Desert Corniche", location_name = "Ras Safwa", gp_name = "Desert Run",
     country = "QAT", position = 13, next_track = "sepangex_2004",
-    length = 6200, num_turns = 10, real_laps = 5,
+    length = 6200, num_turns = 10, real_laps = 18,
     weather = { 95, 5, 0 }, heat_haze = 1.0,
 })
 extreme("sepangex_2004", {
     name = "Monsoon Road", location_name = "Kampung Hujan", gp_name = "Monsoon Run",
     country = "MYS", position = 14, next_track = "australiaex_2004",
-    length = 4700, num_turns = 17, real_laps = 6,
+    length = 4700, num_turns = 17, real_laps = 23,
     weather = { 30, 25, 45 }, heat_haze = 0.6,
     lightning = true,
 })
 extreme("australiaex_2004", {
     name = "Red Dust Highway", location_name = "Karrabin", gp_name = "Red Dust Run",
     country = "AUS", position = 15, next_track = "sevillaex_2004",
-    length = 8100, num_turns = 7, real_laps = 4,
+    length = 8100, num_turns = 7, real_laps = 14,
     weather = { 90, 8, 2 }, heat_haze = 1.0,
 })
 extreme("sevillaex_2004", {
     name = "Orange Quarter", location_name = "Barrio Naranjo", gp_name = "Orange Run",
     country = "SPA", position = 16, next_track = "capegoodhopeex_2004",
-    length = 3300, num_turns = 18, real_laps = 8,
+    length = 3300, num_turns = 18, real_laps = 33,
     weather = { 80, 15, 5 }, heat_haze = 0.6,
 })
