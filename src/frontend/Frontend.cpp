@@ -1,8 +1,6 @@
 #include "frontend/Frontend.h"
 
-#include "core/Format.h"
 #include "frontend/Backdrop.h"
-#include "frontend/FrontendTexts.h"
 #include "frontend/MainMenu.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/SignOn.h"
@@ -12,28 +10,7 @@
 #include "net/NetGame.h"
 #include "platform/Graphics.h"
 #include "sound/Sound.h"
-#include "ui/MenuScreen.h"
-#include "ui/TimeFormats.h"
-
-#include <utility>
-
-using namespace look;
-
-// Back from a race
-
-/// One after the other, over the main menu.
-static void AnnounceNewBestLaps()
-{
-    const std::optional<NewBestLap> lap = TakeNewBestLap();
-    if (!lap)
-        return;
-    const char* const track = tracks[size_t(lap->track)].locationName;
-    const std::string time = FormatTimeFormat(lap->time, 2);
-    ShowAlert(ActivePlayers().size() > 1 ? FormatText("%(%s%s%s)s", lap->player->record.name, track, time,
-                                                      LookupText(textPlayerNewBestLap))
-                                         : FormatText("%(%s%s)s", track, time, LookupText(textNewBestLap)),
-              {}, [](int) { AnnounceNewBestLaps(); });
-}
+#include "ui/Screen.h"
 
 /// Settings first: they know who played last.
 static void ShowFirstPage()
@@ -46,7 +23,6 @@ static void ShowFirstPage()
     else
         ShowMainMenu(lastMainMenuRow);
     frontendGameType = FrontendGameType::None;
-    AnnounceNewBestLaps();
 }
 
 // The mode
@@ -88,7 +64,7 @@ public:
         fadeIn = FadeSteps(20);
     }
     void Shown() override { left(); }
-    void Draw(float /*progress*/, bool /*hasFocus*/) override { DrawRectangle(WholeScreen(), {0, 0, 0}); }
+    void Draw(float /*progress*/, bool /*hasFocus*/) override { DrawRectangle(look::WholeScreen(), {0, 0, 0}); }
 
 private:
     const std::function<void()> left;

@@ -1,5 +1,6 @@
 #include "frontend/MainMenu.h"
 
+#include "core/Format.h"
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Multiplayer.h"
@@ -8,6 +9,7 @@
 #include "frontend/SinglePlayer.h"
 #include "gamedata/Profiles.h"
 #include "platform/Window.h"
+#include "ui/TimeFormats.h"
 
 void ShowQuitConfirm()
 {
@@ -72,6 +74,20 @@ static void FollowMainMenu(int row)
     }
 }
 
+/// One after the other, over the main menu.
+static void AnnounceNewBestLaps()
+{
+    const std::optional<NewBestLap> lap = TakeNewBestLap();
+    if (!lap)
+        return;
+    const char* const track = tracks[size_t(lap->track)].locationName;
+    const std::string time = FormatTimeFormat(lap->time, 2);
+    ShowAlert(ActivePlayers().size() > 1 ? FormatText("%(%s%s%s)s", lap->player->record.name, track, time,
+                                                      LookupText(textPlayerNewBestLap))
+                                         : FormatText("%(%s%s)s", track, time, LookupText(textNewBestLap)),
+              {}, [](int) { AnnounceNewBestLaps(); });
+}
+
 void ShowMainMenu(MainMenuRow selection)
 {
     std::vector<MenuItem> items = {{LookupText(textSinglePlayer)},
@@ -84,4 +100,5 @@ void ShowMainMenu(MainMenuRow selection)
     menu->back = LookupText(textQuit);
     menu->Select(int(selection));
     GoToScreen(menu, FollowMainMenu, -1, Way::Sideways);
+    AnnounceNewBestLaps();
 }

@@ -168,6 +168,22 @@ TEST_F(MenuPages, FriendsFindTheirOwnProfilesWhenOnlyOneMayRide)
     }
 }
 
+TEST_F(MenuPages, ABestLapIsAnnouncedAtTheNextStartWhenTheGameWasClosed)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann"));
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    EXPECT_FALSE(CurrentScreen(4));
+    player.record.bestTimes[0][2] = {.isNew = 1, .time = 5000};
+    SignOutAllProfiles([] {});
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    EXPECT_TRUE(CurrentScreen(4));
+}
+
 TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
 {
     ShowMultiplayerMenu();
