@@ -2,7 +2,7 @@
 
 #include "core/GameState.h"
 #include "core/Strings.h"
-#include "input/HardwareDevice.h"
+#include "input/PlayerInput.h"
 #include "render/DisplaySettings.h"
 #include "render/VideoPlayer.h"
 
@@ -373,13 +373,16 @@ static bool IsDirection(char button)
     return button == 'u' || button == 'U' || button == 'l' || button == 'n';
 }
 
-/// Of the device that was pressed last.
+/// Of the device that was pressed last. A pad that has been unplugged can't answer a question.
 static Texture* HintIcon(char button)
 {
     // Copying, deleting and pasting are keys of their own, and a pad's two upper buttons.
     const char onPad = button == 'C' || button == 'd' ? 'Y' : button == 'V' ? 'X' : button;
     const size_t i = std::string_view("ABXYulnU").find(onPad);
-    const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad;
+    const auto isInHand = [](const PCJoystickInput& input)
+    { return input.IsConnected() && input.DeviceInHand() == platform::DeviceKind::Pad; };
+    const bool isPadInHand =
+        lastUsedDevice == platform::DeviceKind::Pad && std::ranges::any_of(PlayerInputs, isInHand);
     if (isPadInHand && i != std::string_view::npos)
         return pictures.pad[i];
     return KeyIconTexture(button == 'c' ? 'C' : button);
