@@ -1,6 +1,7 @@
 #include "render/BlockCoding.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 #include <utility>
@@ -173,7 +174,7 @@ PART_OF_VECTOR_CODE static void PrepareEnds(const Planes& pixels, Ends& ends)
 
 /// The pair of pixels whose colours make the best ends. Of equally good pairs the one with the lowest first
 /// pixel wins, then the one with the highest second pixel.
-VECTOR_CODE static std::pair<int, int> FindBestPair(const Planes& pixels, bool threeColours)
+VECTOR_CODE static std::array<int, 2> FindBestPair(const Planes& pixels, bool threeColours)
 {
     Ends ends;
     PrepareEnds(pixels, ends);
@@ -236,7 +237,7 @@ void CompressDxtColourBlock(const PixelBlock& block, bool transparent, std::byte
     // Any pair is the best one of a block that has a single colour.
     const bool isPlain =
         std::all_of(block.begin(), block.end(), [&](const Colour& c) { return c == block[0]; });
-    const auto [first, second] = isPlain ? std::pair{0, 0} : FindBestPair(pixels, transparent);
+    const auto [first, second] = isPlain ? std::array{0, 0} : FindBestPair(pixels, transparent);
     const auto endColour = [&](const Colour& c) { return Rgb{c.red & 0xF8, c.green & 0xFC, c.blue & 0xF8}; };
     Rgb a = endColour(block[first]), b = endColour(block[second]);
     int wordA = PackRgb565(a), wordB = PackRgb565(b);

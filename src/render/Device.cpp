@@ -405,7 +405,7 @@ struct InterruptedDrawing
         ApplyRenderStateBits(word);
         nextDraw = draw;
     }
-    const KeepTarget target;
+    const KeepTarget target{};
     const KeepCamera camera;
     const uint32_t word = GetRenderState();
     const platform::DrawCall draw = nextDraw;

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <climits>
 
-#pragma GCC optimize("O3") // turns the loops over rows of pixels into vector code
-
 // Palettes
 
 int ImagePalette::FindNearest(const Colour& colour) const

@@ -46,7 +46,7 @@ static void Transform(std::vector<Complex>& field)
 /// Evenly distributed random numbers turned into normally distributed ones.
 static Complex Bell(uint32_t seed)
 {
-    const float a = (float(Hash(seed) & 0xFFFFFF) + 1) / 0x1000001,
+    const float a = (float(Hash(seed) & 0xFFFFFF) + 1) / 0x1000000,
                 b = float(Hash(seed + 0x9E3779B9u) & 0xFFFFFF) / 0x1000000;
     return std::polar(std::sqrt(-2 * std::log(a)), 2 * pi * b);
 }
