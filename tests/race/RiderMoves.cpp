@@ -2,7 +2,9 @@
 
 #include "WholeRace.h"
 #include "files/AlignedStream.h"
+#include "physics/CollisionMesh.h"
 #include "race/rider/RiderMoves.h"
+#include "race/track/StartPlacement.h"
 
 /// How far hands, feet and head may move within a tick: a hand's length.
 constexpr float hand = 0.19f;
@@ -186,6 +188,30 @@ TEST_F(RiderMoves, EveryFallGoesOnAsTheRulesAllow)
             ASSERT_LT(LargestStep(rider, 20), thrownLimb) << first.name << " to " << second.name;
             rider.bike.physics->body.crashed = false;
         }
+}
+
+/// At full speed a rider who hits one would be behind it a tick later.
+TEST_F(RiderMoves, NobodyFliesThroughAWall)
+{
+    race = MakeRace({.track = "tokyoex_2004", .bikes = 1});
+    while (race->start.step < StartStep::Racing)
+        Tick(*race);
+    RaceBike& bike = *race->bikes[0];
+    GPBike& body = bike.physics->body;
+    const TrackSplinePoint& road = race->track.points[0];
+    const Vector3 way = Vec3Normalise(Cross({0, 1, 0}, road.direction)),
+                  middle = road.position + Vector3{0, 0.5f, 0};
+    const auto wall = SegmentHitsWorld(middle, middle + way * 60);
+    ASSERT_TRUE(wall);
+    for (float metres = 8; metres < 9; metres += 0.1f)
+    {
+        PlaceBike(bike, {race->track.Ground(wall->point - way * metres), way, {0, 1, 0}});
+        body.SetMomenta(way * (body.mass * 80), {});
+        for (int tick = 0; tick < 30; ++tick)
+            Tick(*race);
+        ASSERT_TRUE(body.crashed);
+        EXPECT_LT(Dot(bike.rider->Hips() - wall->point, way), 0) << metres;
+    }
 }
 
 TEST_F(RiderMoves, RecordingsBringRidersBack)

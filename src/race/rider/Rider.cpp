@@ -227,10 +227,10 @@ void UpdateRider(Rider& rider)
     rider.isPosed = false;
     if (touches || !rider.IsOnBike())
         rider.PoseBones();
-    if (touches && rider.physObj.enabled)
+    if (touches && !rider.physObj.enabled) // in this tick he may have flown through a wall
+        rider.skin.Place(rider.previousRoot, rider.frame.rotation);
+    if (touches)
         rider.skin.Place(rider.frame.translation, rider.frame.rotation);
-    else if (touches)
-        rider.skin.cCollSkinSphere::Setup(rider.frame.translation, rider.frame.rotation);
     rider.physObj.enabled = touches;
     rider.skipsEasing = false;
 }
