@@ -223,10 +223,10 @@ TEST_F(Cameras, KeysFlyTheFreeCamera)
     EXPECT_FALSE(cameraSettings.debug.isFree) << "any other view switches it off";
 }
 
-/// Whoever stands up again with his back to a wall must see more than his own back.
+/// Whoever stands up again with his back to a wall must see more than his own back, and not through a fence on it.
 TEST_F(Cameras, WallsLeaveRoomBehindABike)
 {
-    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+    for (const auto& [track, hasFences] : {std::pair("lemans_2004", false), std::pair("tokyoex_2004", true)})
     {
         StartRace(track, 1);
         RaceBike& bike = *race->bikes[0];
@@ -253,7 +253,11 @@ TEST_F(Cameras, WallsLeaveRoomBehindABike)
                     const Vector3 middle = FilmedBike(bike).Middle(), way = middle - cameras[0].position;
                     ASSERT_GT(Vec3Length(way), 2) << track << " at " << place.x << ", " << place.z;
                     ASSERT_GT(Dot(Vec3Normalise(way), cameras[0].forward), std::cos(cameras[0].fov / 2));
-                    ASSERT_FALSE(SegmentHitsWorld(middle + Vector3{0, 0.5f, 0}, cameras[0].position));
+                    const Vector3& eye = cameras[0].position;
+                    ASSERT_FALSE(SegmentHitsWorld(middle + Vector3{0, 0.5f, 0}, eye));
+                    const float low = wall->point.y;
+                    ASSERT_FALSE(hasFences &&
+                                 SegmentHitsWorld({middle.x, low, middle.z}, {eye.x, low, eye.z}));
                 }
             }
     }
