@@ -3,8 +3,11 @@
 #include "WholeRace.h"
 #include "files/AlignedStream.h"
 #include "physics/CollisionMesh.h"
+#include "physics/Surfaces.h"
 #include "race/rider/RiderMoves.h"
 #include "race/track/StartPlacement.h"
+
+#include <optional>
 
 /// How far hands, feet and head may move within a tick: a hand's length.
 constexpr float hand = 0.19f;
@@ -190,28 +193,58 @@ TEST_F(RiderMoves, EveryFallGoesOnAsTheRulesAllow)
         }
 }
 
-/// At full speed a rider who hits one would be behind it a tick later.
-TEST_F(RiderMoves, NobodyFliesThroughAWall)
+/// A rider who hits one at full speed would be behind it a tick later. The pit wall has two sides, and must not throw
+/// him to and fro between them.
+TEST_F(RiderMoves, WallsStopRidersAtFullSpeed)
 {
-    race = MakeRace({.track = "tokyoex_2004", .bikes = 1});
-    while (race->start.step < StartStep::Racing)
-        Tick(*race);
-    RaceBike& bike = *race->bikes[0];
-    GPBike& body = bike.physics->body;
-    const TrackSplinePoint& road = race->track.points[0];
-    const Vector3 way = Vec3Normalise(Cross({0, 1, 0}, road.direction)),
-                  middle = road.position + Vector3{0, 0.5f, 0};
-    const auto wall = SegmentHitsWorld(middle, middle + way * 60);
-    ASSERT_TRUE(wall);
-    for (float metres = 8; metres < 9; metres += 0.1f)
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
     {
-        PlaceBike(bike, {race->track.Ground(wall->point - way * metres), way, {0, 1, 0}});
-        body.SetMomenta(way * (body.mass * 80), {});
-        for (int tick = 0; tick < 30; ++tick)
+        race.reset(); // one at a time
+        race = MakeRace({.track = track, .bikes = 1});
+        while (race->start.step < StartStep::Racing)
             Tick(*race);
-        ASSERT_TRUE(body.crashed);
-        EXPECT_LT(Dot(bike.rider->Hips() - wall->point, way), 0) << metres;
+        RaceBike& bike = *race->bikes[0];
+        GPBike& body = bike.physics->body;
+        const TrackSplinePoint& road = race->track.points[40];
+        const Vector3 middle = road.position + Vector3{0, 0.5f, 0};
+        for (const float side : {-1.0f, 1.0f})
+        {
+            const Vector3 aside = Vec3Normalise(Cross({0, 1, 0}, road.direction)) * side;
+            std::optional<SegmentHit> wall;
+            for (float reach = 1; !wall && reach < 60; ++reach)
+                wall = SegmentHitsWorld(middle, middle + aside * reach);
+            ASSERT_TRUE(wall);
+            for (const float slant : {0.0f, 1.0f})
+                for (float metres = 5; metres < 6.5f; metres += 0.1f)
+                {
+                    const Vector3 way = Vec3Normalise(aside + road.direction * slant);
+                    PlaceBike(bike, {race->track.Ground(wall->point - way * metres), way, {0, 1, 0}});
+                    body.SetMomenta(way * (body.mass * 80), {});
+                    for (int tick = 0; tick < 20; ++tick)
+                        Tick(*race);
+                    ASSERT_TRUE(body.crashed);
+                    const auto toWall = [&]
+                    { return Dot(bike.rider->Hips() - wall->point, wall->plane.normal); };
+                    const float before = toWall();
+                    Tick(*race);
+                    EXPECT_GT(before, -1) << track << ", from " << metres << " metres";
+                    EXPECT_NEAR(toWall(), before, 0.5f) << track << ", from " << metres << " metres";
+                }
+        }
     }
+}
+
+/// Where he lies is no wall, even if it slopes towards one.
+TEST_F(RiderMoves, SlopingGroundHidesNoWall)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    LargestStep(rider, 5);
+    const Vector3 place = rider.frame.translation, slope = Vec3Normalise({-0.2f, 1, 0});
+    rider.skin.contacts = {{SurfaceTrack, 0.01f, slope, place},
+                           {SurfaceCrashBarrier, 0.1f, {1, 0, 0}, place}};
+    ResolveContacts(rider);
+    EXPECT_NEAR(rider.frame.translation.x, place.x + 0.1f, 1e-3f);
 }
 
 TEST_F(RiderMoves, RecordingsBringRidersBack)

@@ -199,13 +199,14 @@ static void AddPush(Vector3& push, const Vector3& more)
             push[i] += more[i];
 }
 
-/// Of two surfaces that face each other he can only have met the nearer one.
+/// Of two walls that face each other he can only have met the nearer one.
 static void DropOpposed(std::vector<RiderContact>& contacts)
 {
     constexpr float opposed = -0.087155744f; ///< cosine of 95 degrees
     for (size_t i = 0; i < contacts.size(); ++i)
         for (size_t j = contacts.size(); --j > i;)
-            if (Dot(contacts[i].normal, contacts[j].normal) < opposed)
+            if (IsWall(contacts[i].material) && IsWall(contacts[j].material) &&
+                Dot(contacts[i].normal, contacts[j].normal) < opposed)
             {
                 if (contacts[j].depth < contacts[i].depth)
                     contacts[i] = contacts[j];
@@ -248,6 +249,7 @@ void ResolveContacts(Rider& rider)
     const Vector3 wall = Vec3Normalise(push), move = root - rider.previousRoot;
     const float into = std::min(Dot(move, wall), 0.0f);
     root += push;
+    rider.skin.Translate(push); // his next move begins on this side of the wall
     rider.previousRoot = root - (move - wall * (into * 1.2f)) * 0.9f;
     const bool rebounds = rider.clip->Kind() == ClipRebound || rider.clip->Kind() == ClipSlowRebound;
     if (rider.clip->contacts == ContactMode::Rebounding && !rebounds && rider.reboundWait == 0)
