@@ -11,6 +11,8 @@
 
 #include <array>
 #include <initializer_list>
+#include <optional>
+#include <utility>
 
 /// Who presses. Both: what the first player presses is right, and the second one contradicts at the same moment.
 enum class Hand
@@ -44,8 +46,7 @@ public:
     {
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
         OpenInput();
-        for (int i = 0; i < 60; ++i) // once a second a new pad finds a player who has none
-            PollInput();
+        PlugPadIn();
     }
     ~Hands()
     {
@@ -53,6 +54,14 @@ public:
         PlayerInputs = {};
     }
     Hands(const Hands&) = delete;
+
+    void UnplugPad() { pad.reset(); }
+    void PlugPadIn()
+    {
+        if (!pad)
+            pad.emplace();
+        Step(60); // once a second a new pad finds a player who has none
+    }
 
     static void Step(int count = 1)
     {
@@ -87,14 +96,14 @@ public:
         if (hand != Hand::Pad)
             SendKey(keys[button], down);
         if (hand != Hand::Keyboard)
-            pad.Press(buttons[hand == Hand::Both ? opposites[button] : button], down);
+            pad->Press(buttons[hand == Hand::Both ? opposites[button] : button], down);
     }
 
     /// Of the pad's left stick, -1 to 1.
     void Tilt(double right, double down)
     {
-        pad.Move(SDL_CONTROLLER_AXIS_LEFTX, right);
-        pad.Move(SDL_CONTROLLER_AXIS_LEFTY, down);
+        pad->Move(SDL_CONTROLLER_AXIS_LEFTX, right);
+        pad->Move(SDL_CONTROLLER_AXIS_LEFTY, down);
     }
 
     /// Waits until pages have faded and highlights have arrived.
@@ -112,5 +121,5 @@ public:
     }
 
 private:
-    VirtualPad pad;
+    std::optional<VirtualPad> pad{std::in_place};
 };

@@ -34,6 +34,8 @@ static std::vector<JoiningPlayer> ListSignedIn()
     std::vector<JoiningPlayer> players;
     for (const PlayerProfile* const player : ActivePlayers())
         players.push_back({player->pad, player->Folder().empty() ? "" : player->record.name});
+    if (players.size() == 1) // who may have changed to another device
+        players[0].pad = int(&LastUsedInput() - PlayerInputs.data());
     return players;
 }
 
@@ -89,10 +91,10 @@ public:
         : Page(std::move(title)), remembered(std::move(remembered))
     {
         hasMore = ListProfiles();
-        const std::vector<int> connected = ListConnected();
-        for (const int pad : connected)
-            if (connected.size() == 1 || (FindRemembered(pad) && rule != SignInRule::OnePlayer))
+        for (const int pad : ListConnected())
+            if (FindRemembered(pad) && rule != SignInRule::OnePlayer)
                 Join(pad);
+        LetInWhoeverIsAlone();
         LockRows();
     }
 
@@ -121,8 +123,8 @@ public:
     /// Each controller steers its own window. The result is how many players there are.
     int HandleInput(uint32_t buttons) override
     {
+        LetInWhoeverIsAlone();
         bool anybody = false, hasLeft = false, isChoosing = false;
-        const bool isAlone = ListConnected().size() == 1;
         for (int pad = 0; pad < InputCount; ++pad)
         {
             Panel& panel = panels[size_t(pad)];
@@ -287,10 +289,24 @@ private:
                 IsSavingEnabled() &&
                 !isAnyOther([&](const Panel& other)
                             { return other.joined && !(other.ready && other.selection == GuestRow()); });
+            if (panel.items[size_t(GuestRow())].disabled && panel.selection == GuestRow() && !panel.ready)
+                panel.Select(NewRow()); // or a guest would end up with a profile of somebody else
         }
     }
 
     // Input
+
+    /// The player with the only controller need not join. A second one may be theirs, too: then they choose one.
+    void LetInWhoeverIsAlone()
+    {
+        const std::vector<int> connected = ListConnected();
+        const bool wasAlone = std::exchange(isAlone, connected.size() == 1);
+        if (isAlone && !panels[size_t(connected[0])].joined)
+            Join(connected[0]);
+        if (wasAlone && !isAlone)
+            for (Panel& panel : panels)
+                panel.joined = panel.ready;
+    }
 
     /// False when a question has been opened.
     bool Steer(int pad, Panel& panel, uint32_t pressed)
@@ -505,6 +521,7 @@ private:
     Texture* const takenIcon = OpenTextureFromFile("(noassert)|frontend/lobbyicon_ready.tex");
     const std::vector<JoiningPlayer> remembered;
     std::vector<std::string> names;
+    bool isAlone = false; ///< only one controller is there
     bool hasMore = false; ///< profiles than are listed, and the players have not been told yet
     std::array<Panel, InputCount> panels;
     std::string previewedName;

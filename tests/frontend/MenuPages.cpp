@@ -116,7 +116,38 @@ TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
     hands.Press(Hand::Keyboard, {Hands::A});
     EXPECT_TRUE(GetPlayerProfile(1).signedIn) << "with the first player";
     EXPECT_EQ(player.record.name, name) << "who keeps his profile";
-    GetPlayerProfile(1).Reset();
+
+    QuitToSignOn(SignInRule::OnePlayer, [] {});
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    EXPECT_FALSE(GetPlayerProfile(1).signedIn) << "with somebody else's profile";
+}
+
+TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    Hands hands;
+    const PlayerProfile& withPad = GetPlayerProfile(1);
+    player.signedIn = false;
+
+    ShowFirstSignOn();
+    hands.UnplugPad();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_TRUE(player.signedIn) << "without joining";
+
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Step();
+    hands.PlugPadIn();
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    EXPECT_TRUE(withPad.signedIn) << "and leaves the keyboard";
+
+    const std::string name = withPad.record.name;
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    QuitToSignOn(SignInRule::AnyNumber, [] {});
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_TRUE(player.signedIn) << "back at the keyboard";
+    EXPECT_EQ(player.record.name, name);
 }
 
 TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
