@@ -100,6 +100,8 @@ bool CreateProfile(const std::string& name, const std::string& copyOf)
             return false;
         record->moreTimeTrialOptions = 0;
         record->career.SetNames(name.c_str());
+        for (BestTime& best : record->bestTimes[0])
+            best.isNew = 0; // whoever rode the lap will hear of it
     }
     CopyText(record->name, name);
 

@@ -294,6 +294,7 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
 {
     PlayerProfile& ann = CreateAndSignIn("Ann");
     ann.record.rumble = 9;
+    ann.record.bestTimes[0][28] = {.isNew = 1, .time = 5000};
     SignOutAllProfiles();
     const BikeGameData& bike = AddComputerRacer(0, *GetBuiltInRider(3));
     ASSERT_TRUE(SaveGhost(ProfileFolder("Ann"), 28, Recording(ghostStreamSize).stream, bike));
@@ -302,6 +303,7 @@ TEST_F(Profiles, CanBeCopiedAndDeleted)
     EXPECT_EQ(LoadGhostSlot(ProfileFolder("Copy"), 28), GhostSlot::Ready);
     EXPECT_EQ(SignIn("Copy").record.rumble, 9);
     EXPECT_STREQ(GetPlayerProfile(0).record.career.rider.name, "Copy");
+    EXPECT_FALSE(TakeNewBestLap()) << "which is Ann's";
     SignOutAllProfiles();
 
     EXPECT_FALSE(CreateProfile("ann")) << "letter case makes no other name";
