@@ -234,6 +234,26 @@ TEST_F(RiderMoves, WallsStopRidersAtFullSpeed)
     }
 }
 
+/// Where he turns over, the next movement may begin high above the road.
+TEST_F(RiderMoves, RidersComeDownOnTheRoadAndNotThroughIt)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    const auto& falls = rider.assets.played;
+    const auto slide =
+        std::ranges::find_if(falls, [](const RiderClip& clip)
+                             { return clip.handler == &Fall && clip.root == RootMode::OnGround; });
+    ASSERT_NE(slide, falls.end());
+    FallInto(rider, *slide);
+    Vector3& root = rider.frame.translation;
+    root.y += 2;
+    for (int tick = 0; tick < 30; ++tick)
+    {
+        UpdateRider(rider);
+        EXPECT_GT(root.y, race->track.Ground(root).y - 0.1f) << tick;
+    }
+}
+
 /// Where he lies is no wall, even if it slopes towards one.
 TEST_F(RiderMoves, SlopingGroundHidesNoWall)
 {

@@ -173,7 +173,8 @@ void PlaceRoot(Rider& rider)
         root.y += (height - root.y) * 0.2f;
         return TurnUpright(rider, normal, 0.2f);
     }
-    const Vector3 move = root - rider.previousRoot;
+    // His height follows the ground alone: with momentum he would swing through it.
+    const Vector3 move{root.x - rider.previousRoot.x, 0, root.z - rider.previousRoot.z};
     rider.previousRoot = root;
     root += move * (1 - riderTweaks.acceleration);
     root.y += (height - root.y) * 0.2f;
