@@ -254,6 +254,24 @@ TEST_F(RiderMoves, RidersComeDownOnTheRoadAndNotThroughIt)
     }
 }
 
+/// Another machine's bike may turn up far away, and its rider hits nothing on the way there.
+TEST_F(RiderMoves, RidersWhoLeapWithTheirBikeStayWithIt)
+{
+    race = MakeRace({.track = "tokyoex_2004", .bikes = 2});
+    while (race->clock < 600)
+        Tick(*race);
+    const RaceBike& bike = *race->bikes[0];
+    GPBike& body = bike.physics->body;
+    body.SetPose(race->track.Ground(race->track.points[300].position) + Vector3{0, 0.6f, 0},
+                 body.orientation);
+    bike.physics->skin.Setup(body.position, body.rotation);
+    race->bikes[0]->pose.blendCount = 4;
+    body.StartCrash(CrashKind::Reported);
+    for (int tick = 0; tick < 10; ++tick)
+        Tick(*race);
+    EXPECT_LT(Vec3Length(bike.rider->Hips() - body.position), 5);
+}
+
 /// Where he lies is no wall, even if it slopes towards one.
 TEST_F(RiderMoves, SlopingGroundHidesNoWall)
 {

@@ -228,7 +228,7 @@ void UpdateRider(Rider& rider)
     if (touches || !rider.IsOnBike())
         rider.PoseBones();
     if (touches && !rider.physObj.enabled) // in this tick he may have flown through a wall
-        rider.skin.Place(rider.previousRoot, rider.frame.rotation);
+        rider.skin.Place(rider.frame.translation - rider.move, rider.frame.rotation);
     if (touches)
         rider.skin.Place(rider.frame.translation, rider.frame.rotation);
     rider.physObj.enabled = touches;
