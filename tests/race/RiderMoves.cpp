@@ -7,6 +7,7 @@
 #include "race/rider/RiderMoves.h"
 #include "race/track/StartPlacement.h"
 
+#include <algorithm>
 #include <optional>
 
 /// How far hands, feet and head may move within a tick: a hand's length.
@@ -251,6 +252,30 @@ TEST_F(RiderMoves, RidersComeDownOnTheRoadAndNotThroughIt)
     {
         UpdateRider(rider);
         EXPECT_GT(root.y, race->track.Ground(root).y - 0.1f) << tick;
+    }
+}
+
+TEST_F(RiderMoves, RidersSlideUpAndDownHills)
+{
+    Rider& rider = RideAlong();
+    const auto& falls = rider.assets.played;
+    const auto slide =
+        std::ranges::find_if(falls, [](const RiderClip& clip)
+                             { return clip.handler == &Fall && clip.root == RootMode::OnGround; });
+    ASSERT_NE(slide, falls.end());
+    for (const size_t hill : {614, 350})
+    {
+        rider.bike.physics->body.crashed = true;
+        FallInto(rider, *slide);
+        const auto& points = race->track.points;
+        Vector3& root = rider.frame.translation;
+        root = race->track.Ground(points[hill].position);
+        rider.previousRoot = root - Vec3Normalise(points[hill + 8].position - points[hill].position);
+        for (int tick = 0; tick < 30; ++tick)
+        {
+            UpdateRider(rider);
+            EXPECT_NEAR(root.y, race->track.Ground(root).y, 0.05f) << tick;
+        }
     }
 }
 

@@ -173,8 +173,9 @@ void PlaceRoot(Rider& rider)
         root.y += (height - root.y) * 0.2f;
         return TurnUpright(rider, normal, 0.2f);
     }
-    // His height follows the ground alone: with momentum he would swing through it.
-    const Vector3 move{root.x - rider.previousRoot.x, 0, root.z - rider.previousRoot.z};
+    // His momentum only leads along the ground, or he would swing through it.
+    Vector3 move = root - rider.previousRoot;
+    move -= normal * Dot(move, normal);
     rider.previousRoot = root;
     root += move * (1 - riderTweaks.acceleration);
     root.y += (height - root.y) * 0.2f;
