@@ -123,6 +123,9 @@ public:
     /// Each controller steers its own window. The result is how many players there are.
     int HandleInput(uint32_t buttons) override
     {
+        for (int pad = 0; pad < InputCount; ++pad)
+            if (!IsConnected(pad))
+                panels[size_t(pad)].joined = panels[size_t(pad)].ready = false;
         LetInWhoeverIsAlone();
         bool anybody = false, hasLeft = false, isChoosing = false;
         for (int pad = 0; pad < InputCount; ++pad)
@@ -131,10 +134,10 @@ public:
             const bool wasJoined = panel.joined;
             const uint32_t pressed = ReadMenuInput(pad);
             if (!IsConnected(pad))
-                panel.joined = panel.ready = false;
-            else if (isAlone && pressed & ButtonBack && !panel.ready)
+                continue;
+            if (isAlone && pressed & ButtonBack && !panel.ready)
                 return Back;
-            else if (!Steer(pad, panel, pressed))
+            if (!Steer(pad, panel, pressed))
                 return Nothing; // a question is open
             LockRows();
             hasLeft |= wasJoined && !panel.joined;

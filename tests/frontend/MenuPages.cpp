@@ -127,13 +127,16 @@ TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
     const KeptProfiles profiles;
     EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
     Hands hands;
+    const std::string first = FindSavedProfiles().names[0];
     const PlayerProfile& withPad = GetPlayerProfile(1);
     player.signedIn = false;
 
     ShowFirstSignOn();
+    hands.Press(Hand::Pad, {Hands::A});
     hands.UnplugPad();
     hands.Press(Hand::Keyboard, {Hands::A});
     EXPECT_TRUE(player.signedIn) << "without joining";
+    EXPECT_EQ(player.record.name, first) << "which the pad no longer has";
 
     player.signedIn = false;
     ShowFirstSignOn();
