@@ -91,9 +91,15 @@ public:
         : Page(std::move(title)), remembered(std::move(remembered))
     {
         hasMore = ListProfiles();
-        for (const int pad : ListConnected())
-            if (FindRemembered(pad) && rule != SignInRule::OnePlayer)
-                Join(pad);
+        for (Panel& panel : panels)
+            panel.Select(FirstRow());
+        for (const JoiningPlayer& player : this->remembered)
+        {
+            Panel& panel = panels[size_t(player.pad)];
+            SelectProfile(panel, player.name);
+            if (IsConnected(player.pad) && rule != SignInRule::OnePlayer)
+                Join(panel);
+        }
         LetInWhoeverIsAlone();
         LockRows();
     }
@@ -230,12 +236,6 @@ private:
             previewed->Reset();
     }
 
-    const JoiningPlayer* FindRemembered(int pad) const
-    {
-        const auto found = std::ranges::find(remembered, pad, &JoiningPlayer::pad);
-        return found == remembered.end() ? nullptr : &*found;
-    }
-
     // Rows of every window
 
     int GuestRow() const { return int(names.size()); }
@@ -305,7 +305,7 @@ private:
         const std::vector<int> connected = ListConnected();
         const bool wasAlone = std::exchange(isAlone, connected.size() == 1);
         if (isAlone && !panels[size_t(connected[0])].joined)
-            Join(connected[0]);
+            Join(panels[size_t(connected[0])]);
         if (wasAlone && !isAlone)
             for (Panel& panel : panels)
                 panel.joined = panel.ready;
@@ -323,7 +323,7 @@ private:
         {
             if (pressed & (ButtonSelect | ButtonPause)) // a pad's Start
             {
-                Join(pad);
+                Join(panel);
                 PlaySound(Sample::MenuPage);
             }
         }
@@ -352,16 +352,10 @@ private:
         return true;
     }
 
-    /// Players find the profile that they had. But nobody starts on one that another player is on, or they would ride
-    /// off with it.
-    void Join(int pad)
+    /// Players find the profile that they were on. But nobody starts on one that another player is on, or they would
+    /// ride off with it.
+    void Join(Panel& panel)
     {
-        Panel& panel = panels[size_t(pad)];
-        const JoiningPlayer* const before = FindRemembered(pad);
-        if (before)
-            SelectProfile(panel, before->name);
-        else
-            panel.Select(FirstRow());
         const auto isThere = [&](const Panel& other)
         { return other.joined && other.selection == panel.selection; };
         while (panel.selection < GuestRow() && std::ranges::any_of(panels, isThere))

@@ -140,6 +140,14 @@ TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
 
     player.signedIn = false;
     ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    hands.PlugPadIn();
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    EXPECT_NE(player.record.name, first) << "has a choice forgotten";
+
+    player.signedIn = false;
+    hands.UnplugPad();
+    ShowFirstSignOn();
     hands.Step();
     hands.PlugPadIn();
     hands.Press(Hand::Pad, {Hands::A, Hands::A});
