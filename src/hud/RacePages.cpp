@@ -378,10 +378,7 @@ static void OpenResults()
 /// Whoever plays alone can press something on another device, and rides on with that.
 static bool HasLostController(const RaceBike& bike)
 {
-    const auto isInHand = [](const PCJoystickInput& input)
-    { return input.IsConnected() && input.DeviceInHand() == lastUsedDevice; };
-    return !InputInUse(bike).IsConnected() ||
-           (PlaysAlone(bike) && std::ranges::none_of(PlayerInputs, isInHand));
+    return !InputInUse(bike).IsConnected() || (PlaysAlone(bike) && !IsLastUsedDeviceThere());
 }
 
 /// Nobody rides on without a controller. Those of the other players still work, and may end the race.

@@ -170,6 +170,12 @@ PCJoystickInput& LastUsedInput()
     return *std::ranges::min_element(PlayerInputs, {}, &Input::idleSteps);
 }
 
+bool IsLastUsedDeviceThere()
+{
+    return std::ranges::any_of(PlayerInputs, [](const PCJoystickInput& input)
+                               { return input.IsConnected() && input.DeviceInHand() == lastUsedDevice; });
+}
+
 int GetInputIdleFrames()
 {
     return std::min(pollCount, LastUsedInput().idleSteps);

@@ -48,6 +48,8 @@ extern std::vector<int> ActivePads;
 
 /// The player whose devices were used last.
 PCJoystickInput& LastUsedInput();
+/// Whether any player still has a device of the kind that was used last.
+bool IsLastUsedDeviceThere();
 
 /// Reads the control maps and makes every player's devices.
 void OpenInput();

@@ -379,10 +379,7 @@ static Texture* HintIcon(char button)
     // Copying, deleting and pasting are keys of their own, and a pad's two upper buttons.
     const char onPad = button == 'C' || button == 'd' ? 'Y' : button == 'V' ? 'X' : button;
     const size_t i = std::string_view("ABXYulnU").find(onPad);
-    const auto isInHand = [](const PCJoystickInput& input)
-    { return input.IsConnected() && input.DeviceInHand() == platform::DeviceKind::Pad; };
-    const bool isPadInHand =
-        lastUsedDevice == platform::DeviceKind::Pad && std::ranges::any_of(PlayerInputs, isInHand);
+    const bool isPadInHand = lastUsedDevice == platform::DeviceKind::Pad && IsLastUsedDeviceThere();
     if (isPadInHand && i != std::string_view::npos)
         return pictures.pad[i];
     return KeyIconTexture(button == 'c' ? 'C' : button);
