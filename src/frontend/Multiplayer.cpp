@@ -267,7 +267,7 @@ static void FollowStartOrder()
 void UpdateSessionPages()
 {
     if ((startOrder.host || !startOrder.connect.empty()) && GetGameStateFlags() & InFrontend &&
-        dynamic_cast<const FirstMenu*>(CurrentScreen(2)))
+        dynamic_cast<const FirstMenu*>(CurrentScreen(2)) && !CurrentScreen(4)) // new best laps have been read
         return FollowStartOrder();
     constexpr int fadeOutLayer = 8; // the layer on which menus turn black
     if (!session || CurrentScreen(fadeOutLayer))

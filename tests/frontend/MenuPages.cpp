@@ -6,6 +6,7 @@
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
+#include "frontend/MainMenu.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
@@ -224,6 +225,19 @@ TEST_F(MenuPages, ABestLapIsAnnouncedAtTheNextStartWhenTheGameWasClosed)
     ShowFirstSignOn();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
     EXPECT_TRUE(CurrentScreen(4));
+}
+
+TEST_F(MenuPages, ABestLapIsReadBeforeTheCommandLineLeadsOn)
+{
+    const uint32_t flags = GetGameStateFlags();
+    SetGameStateFlags(InFrontend);
+    startOrder.connect = "127.0.0.1";
+    player.record.bestTimes[0][2] = {.isNew = 1, .time = 5000};
+    ShowMainMenu();
+    UpdateSessionPages();
+    EXPECT_TRUE(CurrentScreen(4));
+    startOrder = {};
+    SetGameStateFlags(flags);
 }
 
 TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
