@@ -100,7 +100,7 @@ public:
             if (IsConnected(player.pad) && rule != SignInRule::OnePlayer)
                 Join(panel);
         }
-        LetInWhoeverIsAlone();
+        FollowControllers();
         LockRows();
     }
 
@@ -129,18 +129,13 @@ public:
     /// Each controller steers its own window. The result is how many players there are.
     int HandleInput(uint32_t buttons) override
     {
-        for (int pad = 0; pad < InputCount; ++pad)
-            if (!IsConnected(pad))
-                panels[size_t(pad)].joined = panels[size_t(pad)].ready = false;
-        LetInWhoeverIsAlone();
+        FollowControllers();
         bool anybody = false, hasLeft = false, isChoosing = false;
-        for (int pad = 0; pad < InputCount; ++pad)
+        for (const int pad : ListConnected())
         {
             Panel& panel = panels[size_t(pad)];
             const bool wasJoined = panel.joined;
             const uint32_t pressed = ReadMenuInput(pad);
-            if (!IsConnected(pad))
-                continue;
             if (isAlone && pressed & ButtonBack && !panel.ready)
                 return Back;
             if (!Steer(pad, panel, pressed))
@@ -299,11 +294,15 @@ private:
 
     // Input
 
-    /// The player with the only controller need not join. A second one may be theirs, too: then they choose one.
-    void LetInWhoeverIsAlone()
+    /// Controllers come and go. The player with the only one need not join. A second one may be theirs, too: then they
+    /// choose one.
+    void FollowControllers()
     {
         const std::vector<int> connected = ListConnected();
         const bool wasAlone = std::exchange(isAlone, connected.size() == 1);
+        for (int pad = 0; pad < InputCount; ++pad)
+            if (!IsConnected(pad))
+                panels[size_t(pad)].joined = panels[size_t(pad)].ready = false;
         if (isAlone && !panels[size_t(connected[0])].joined)
             Join(panels[size_t(connected[0])]);
         if (wasAlone && !isAlone)
