@@ -112,7 +112,11 @@ static void OpenGameWindow()
 static void FillScreen()
 {
     if (vmode.windowed)
+    {
+        if (!vmode.widescreen.locked) // which the launcher chose for another size
+            vmode.widescreen = false;
         return;
+    }
     int width, height;
     platform::GetScreenSize(width, height);
     const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
