@@ -140,9 +140,12 @@ void ChooseClass(Session::Kind kind, int first, bool asksForTrack, Way way)
         [=](int row) { row >= 0 ? ShowHostFlow(kind, row + first, asksForTrack) : GoBack(); }, -1, way);
 }
 
+/// Nobody can choose a rider for a friend who has gone home with their pad.
 static void ShareScreen()
 {
-    if (ActivePlayers().size() > 1)
+    const auto isThere = [](const PlayerProfile* player)
+    { return PlayerInputs[size_t(player->pad)].IsConnected(); };
+    if (ActivePlayers().size() > 1 && std::ranges::all_of(ActivePlayers(), isThere))
         return ChooseClass(Session::Kind::SplitScreen);
     QuitToSignOn(SignInRule::SeveralPlayers,
                  [] { ChooseClass(Session::Kind::SplitScreen, 0, false, Way::Sideways); });

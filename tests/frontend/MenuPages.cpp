@@ -249,6 +249,22 @@ TEST_F(MenuPages, TheScreenIsSharedAsSoonAsThereIsASecondController)
     EXPECT_FALSE(Menu().items.back().disabled);
 }
 
+TEST_F(MenuPages, FriendsWhoseControllerIsGoneSignInAgain)
+{
+    const VirtualPad third;
+    Hands hands;
+    for (const int friends : {1, 2})
+        GetPlayerProfile(friends).signedIn = true;
+    ShowMultiplayerMenu();
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::B});
+    EXPECT_EQ(ActivePlayers().size(), 3u);
+    hands.UnplugPad();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_TRUE(ActivePlayers().empty()) << "until those who are there have joined";
+    for (const int friends : {1, 2})
+        GetPlayerProfile(friends).Reset();
+}
+
 TEST_F(MenuPages, LockedRewardsAreGrouped)
 {
     using Goal = UnlockableGoalData;
