@@ -45,6 +45,12 @@ protected:
             places[i] = (bones[ends[i]].translation - bones[0].translation) * rider.frame.rotation;
         return places;
     }
+    /// One in which he slides along the ground.
+    static const RiderClip& FindSlide(const Rider& rider)
+    {
+        return *std::ranges::find_if(rider.assets.played, [](const RiderClip& clip)
+                                     { return clip.handler == &Fall && clip.root == RootMode::OnGround; });
+    }
     /// By way of the movements that lead to it.
     static void FallInto(Rider& rider, const RiderClip& clip)
     {
@@ -240,12 +246,7 @@ TEST_F(RiderMoves, RidersComeDownOnTheRoadAndNotThroughIt)
 {
     Rider& rider = RideAlong();
     rider.bike.physics->body.crashed = true;
-    const auto& falls = rider.assets.played;
-    const auto slide =
-        std::ranges::find_if(falls, [](const RiderClip& clip)
-                             { return clip.handler == &Fall && clip.root == RootMode::OnGround; });
-    ASSERT_NE(slide, falls.end());
-    FallInto(rider, *slide);
+    FallInto(rider, FindSlide(rider));
     Vector3& root = rider.frame.translation;
     root.y += 2;
     for (int tick = 0; tick < 30; ++tick)
@@ -255,18 +256,30 @@ TEST_F(RiderMoves, RidersComeDownOnTheRoadAndNotThroughIt)
     }
 }
 
+TEST_F(RiderMoves, RidersWhoLandOnTheirHeadsStayOutOfTheRoad)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    FallInto(rider, FindSlide(rider));
+    LargestStep(rider, 5);
+    const Vector3 up = Vec3Normalise({0.2f, -1, 0});
+    rider.frame.rotation = {{Cross(up, {0, 0, 1}), up, {0, 0, 1}}};
+    const auto height = [&] { return rider.Hips().y - race->track.Ground(rider.Hips()).y; };
+    rider.frame.translation.y += 0.4f - height();
+    for (int tick = 0; tick < 30; ++tick)
+    {
+        UpdateRider(rider);
+        EXPECT_GT(height(), 0.2f) << tick;
+    }
+}
+
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)
 {
     Rider& rider = RideAlong();
-    const auto& falls = rider.assets.played;
-    const auto slide =
-        std::ranges::find_if(falls, [](const RiderClip& clip)
-                             { return clip.handler == &Fall && clip.root == RootMode::OnGround; });
-    ASSERT_NE(slide, falls.end());
     for (const size_t hill : {614, 350})
     {
         rider.bike.physics->body.crashed = true;
-        FallInto(rider, *slide);
+        FallInto(rider, FindSlide(rider));
         const auto& points = race->track.points;
         Vector3& root = rider.frame.translation;
         root = race->track.Ground(points[hill].position);

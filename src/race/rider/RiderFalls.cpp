@@ -165,7 +165,10 @@ void PlaceRoot(Rider& rider)
         return;
     }
     const auto ground = FindGroundBelow(rider, {});
-    const float height = ground ? ground->point.y : root.y;
+    // While he is upside down, his hips are below his root: it stays high enough to keep them out of the road.
+    const Vector3 middle = rider.pose.RootPosition();
+    const float sunk = std::max(std::min(middle.y, 0.3f) - (middle * rider.frame.rotation).y, 0.0f);
+    const float height = (ground ? ground->point.y : root.y) + sunk;
     const Vector3 normal = ground ? ground->plane.normal : Vector3{0, 1, 0};
     if (rider.clip->root == RootMode::Settling)
     {
