@@ -201,6 +201,8 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
     if (!bike)
         return false;
     GPBike& body = bike->physics->body;
+    if (report.crashed && !body.crashed && bike->recovery > 0)
+        return true; // it has been put back here, and is about to be there
     const Vector3 before = body.position;
     const float ticks = float(std::min(age, oldest));
     const Vector3 momentum = report.linearMomentum + report.momentumChange * (0.5f * ticks);

@@ -469,6 +469,21 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
     EXPECT_EQ(other.laps, raceSettings.numLaps - 1) << "behind those who have lost none and still ride";
 }
 
+TEST_F(HostsRace, PutsABikeBackOnlyOnceAfterAFall)
+{
+    RaceLink& link = Join();
+    RaceBike& bike = *ridden->bikes[1];
+    link.SetDriver(1, RaceLink::Driver::PlayerElsewhere, false);
+    BikeReport report = link.Report(1);
+    report.crashed = true;
+    bike.recovery = 200;
+    link.Place(1, report, 0);
+    EXPECT_FALSE(bike.physics->body.crashed) << "it stands again, and the report is late";
+    bike.recovery = 0;
+    link.Place(1, report, 0);
+    EXPECT_TRUE(bike.physics->body.crashed);
+}
+
 TEST_F(HostsRace, GivesABikeBackAtTheStart)
 {
     RaceLink& link = Join();
