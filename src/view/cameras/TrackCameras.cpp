@@ -57,7 +57,7 @@ static void SteerTowards(Camera& camera, const Vector3& target, const SteeringSe
 
 /// Steps towards what it looks at until that is as large as before in a wider view. Others ride there, so it looks over
 /// their heads.
-static void ApplyMinFovDolly(Camera& camera, float minimumFov)
+static void ApplyMinFovDolly(Camera& camera, float minimumFov, bool isDown)
 {
     constexpr float aboveRiders = 2.2f; // metres from the road
     camera.track.baseFov = camera.fov;
@@ -68,6 +68,8 @@ static void ApplyMinFovDolly(Camera& camera, float minimumFov)
     const Vector3 seen = camera.position + camera.forward * distance;
     const float rest = distance * std::tan(camera.fov / 2) / std::tan(minimumFov / 2);
     camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
+    if (isDown) // he may lie at a fence, and the step lead among the spectators behind it
+        camera.position = KeepCameraClear(camera.position, camera.focus);
     camera.forward = Vec3Normalise(seen - camera.position);
     camera.fov = minimumFov;
 }
@@ -217,7 +219,7 @@ static void FilmFromNode(Camera& camera, const FilmedBike& bike, std::span<const
                             : Blend(camera.fov, wanted,
                                     tracks ? float(node.fovRate) / 1000 : float(settings.zoomRateAhead));
     camera.up = node.Has(CameraNode::UsesUp) ? node.up : worldUp;
-    ApplyMinFovDolly(camera, minimumFov);
+    ApplyMinFovDolly(camera, minimumFov, bike.crashTimer > 0);
     if (node.Has(CameraNode::Shakes))
         ShakeWithBikes(camera);
 }
