@@ -8,6 +8,7 @@
 #include "race/track/StartPlacement.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 /// How far hands, feet and head may move within a tick: a hand's length.
@@ -289,6 +290,11 @@ TEST_F(RiderMoves, RidersSlideUpAndDownHills)
             UpdateRider(rider);
             EXPECT_NEAR(root.y, race->track.Ground(root).y, 0.05f) << tick;
         }
+        const Vector3 above = root + Vector3{0, 1, 0};
+        rider.previousRoot = root = above;
+        for (int tick = 0; tick < 30; ++tick)
+            UpdateRider(rider);
+        EXPECT_LT(std::hypot(root.x - above.x, root.z - above.z), 0.1f) << "thrown downhill by coming down";
     }
 }
 

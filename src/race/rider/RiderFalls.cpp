@@ -176,9 +176,10 @@ void PlaceRoot(Rider& rider)
         root.y += (height - root.y) * 0.2f;
         return TurnUpright(rider, normal, 0.2f);
     }
-    // His momentum only leads along the ground, or he would swing through it.
-    Vector3 move = root - rider.previousRoot;
-    move -= normal * Dot(move, normal);
+    // His height follows the ground alone: with momentum of its own he would swing through it, and be thrown downhill
+    // when he comes down on a slope.
+    Vector3 move{root.x - rider.previousRoot.x, 0, root.z - rider.previousRoot.z};
+    move.y = -Dot(move, normal) * normal.y;
     rider.previousRoot = root;
     root += move * (1 - riderTweaks.acceleration);
     root.y += (height - root.y) * 0.2f;
