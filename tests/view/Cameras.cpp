@@ -549,6 +549,36 @@ TEST_F(Cameras, AFallIsFilmedWithASteadyHand)
     }
 }
 
+/// It films a fall beside a fence from this side, but it doesn't leap there.
+TEST_F(Cameras, TelevisionFilmsFallsWithoutAJump)
+{
+    for (const char* track : {"lemans_2004", "tokyoex_2004"})
+    {
+        StartRace(track, 12);
+        cameras.assign(race->bikes.size(), {});
+        for (size_t i = 0; i < cameras.size(); ++i)
+        {
+            cameras[i].target = race->bikes[i].get();
+            cameras[i].SetMode(CameraTolm);
+        }
+        float longestStep = 0;
+        for (int tick = 1; tick < 60 * 240; ++tick)
+        {
+            race->Advance();
+            UpdateCameras();
+            for (const Camera& camera : cameras)
+            {
+                longestStep = std::max(longestStep, Vec3Length(camera.positionDelta));
+                if (tick % 900 == 0)
+                    camera.target->physics->body.RequestCrash(CrashKind::Slide);
+            }
+            race->FinishTick();
+        }
+        EXPECT_LT(longestStep, 2) << track;
+        cameras.clear();
+    }
+}
+
 /// The first moments, before the view changes.
 TEST_F(Cameras, AFallAtFullSpeedStaysInThePicture)
 {

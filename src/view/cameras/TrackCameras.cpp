@@ -68,8 +68,12 @@ static void ApplyMinFovDolly(Camera& camera, float minimumFov, bool isDown)
     const Vector3 seen = camera.position + camera.forward * distance;
     const float rest = distance * std::tan(camera.fov / 2) / std::tan(minimumFov / 2);
     camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
-    if (isDown) // he may lie at a fence, and the step lead among the spectators behind it
-        camera.position = KeepCameraClear(camera.position, camera.focus);
+    // He may lie at a fence, and the step lead among the spectators behind it. It glides back to this side.
+    constexpr float shoveRate = 0.05f; // share of the way in a tick
+    const Vector3 clear = isDown ? KeepCameraClear(camera.position, camera.focus) : camera.position;
+    Vector3& shove = camera.track.shove;
+    shove = Blend(shove, clear - camera.position, camera.cut ? 1.0f : shoveRate);
+    camera.position += shove;
     camera.forward = Vec3Normalise(seen - camera.position);
     camera.fov = minimumFov;
 }
