@@ -196,13 +196,14 @@ bool GameRace::Place(int rider, const BikeReport& report, int age)
 {
     constexpr int arrival = 120;    ///< ticks, until all copies have moved from the grid to their places
     constexpr int oldest = 120;     ///< ticks; nothing can be predicted beyond that
+    constexpr int headStart = 12;   ///< ticks by which a bike may be put back here sooner than there
     constexpr float elsewhere = 32; ///< metres; a bike that leaps this far hits nothing on the way
     RaceBike* const bike = race->FindBike(rider);
     if (!bike)
         return false;
     GPBike& body = bike->physics->body;
-    if (report.crashed && !body.crashed && bike->recovery > 0)
-        return true; // it has been put back here, and is about to be there
+    if (report.crashed && !body.crashed && race->ticks - bike->putBackAt <= age + headStart)
+        return true; // it has been put back here, and was about to be there
     const Vector3 before = body.position;
     const float ticks = float(std::min(age, oldest));
     const Vector3 momentum = report.linearMomentum + report.momentumChange * (0.5f * ticks);

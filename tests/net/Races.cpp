@@ -476,10 +476,9 @@ TEST_F(HostsRace, PutsABikeBackOnlyOnceAfterAFall)
     link.SetDriver(1, RaceLink::Driver::PlayerElsewhere, false);
     BikeReport report = link.Report(1);
     report.crashed = true;
-    bike.recovery = 200;
-    link.Place(1, report, 0);
+    bike.putBackAt = ridden->ticks - 30;
+    link.Place(1, report, 30);
     EXPECT_FALSE(bike.physics->body.crashed) << "it stands again, and the report is late";
-    bike.recovery = 0;
     link.Place(1, report, 0);
     EXPECT_TRUE(bike.physics->body.crashed);
 }

@@ -10,6 +10,7 @@
 #include "race/computer/ComputerRider.h"
 #include "race/track/TrackCursor.h"
 
+#include <climits>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -89,6 +90,7 @@ public:
     bool wantsRecovery = false;          ///< it must be put back on the road
     bool isRecovering = false;           ///< its picture fades to black: a wipe hides the cut
     int recovery = 0;                    ///< 0 to 255, black: it is put back
+    int putBackAt = INT_MIN / 2;         ///< the last time, in the race's ticks
     std::optional<Vector3> restartPoint; ///< where a lesson wants it then
     int jumps = 0;                       ///< rises when the bike jumps elsewhere: cameras cut, skid marks end
     float damageTarget = 0, damage = 0;  ///< 0 to 1; the second follows the first

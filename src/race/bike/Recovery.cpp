@@ -15,6 +15,7 @@ void RaceBike::PutBack(const Vector3& position, const Vector3& heading, const Ve
     pose.heading = heading;
     pose.up = up;
     restTicks = 0;
+    putBackAt = race.ticks;
     ++jumps;
     wrongWayCheck = {};
     TeleportBikeBody(*physics);
