@@ -141,11 +141,17 @@ void ChooseClass(Session::Kind kind, int first, bool asksForTrack, Way way)
 }
 
 /// Nobody can choose a rider for a friend who has gone home with their pad.
-static void ShareScreen()
+static bool IsFriendGone()
 {
+    const std::vector<PlayerProfile*> players = ActivePlayers();
     const auto isThere = [](const PlayerProfile* player)
     { return PlayerInputs[size_t(player->pad)].IsConnected(); };
-    if (ActivePlayers().size() > 1 && std::ranges::all_of(ActivePlayers(), isThere))
+    return players.size() > 1 && !std::ranges::all_of(players, isThere);
+}
+
+static void ShareScreen()
+{
+    if (ActivePlayers().size() > 1 && !IsFriendGone())
         return ChooseClass(Session::Kind::SplitScreen);
     QuitToSignOn(SignInRule::SeveralPlayers,
                  [] { ChooseClass(Session::Kind::SplitScreen, 0, false, Way::Sideways); });
@@ -181,6 +187,8 @@ void ShowMultiplayerMenu(Way way)
             LeaveSession();
             if (row == SplitScreen)
                 ShareScreen();
+            else if (row >= 0 && IsFriendGone())
+                QuitToSignOn(SignInRule::AnyNumber, [] { GoBack(); });
             else if (row == FindGame)
                 FindGames();
             else if (row == HostGrandPrix)

@@ -265,6 +265,17 @@ TEST_F(MenuPages, FriendsWhoseControllerIsGoneSignInAgain)
         GetPlayerProfile(friends).Reset();
 }
 
+TEST_F(MenuPages, WhoeverIsLeftOfTwoFriendsCanJoinAGame)
+{
+    Hands hands;
+    GetPlayerProfile(1).signedIn = true;
+    hands.UnplugPad();
+    ShowMultiplayerMenu();
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    EXPECT_EQ(ActivePlayers().size(), 1u) << "who has said so";
+    EXPECT_TRUE(dynamic_cast<const FirstMenu*>(CurrentScreen(2))) << "and may go on";
+}
+
 TEST_F(MenuPages, LockedRewardsAreGrouped)
 {
     using Goal = UnlockableGoalData;
