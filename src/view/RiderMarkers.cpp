@@ -132,7 +132,8 @@ static void DrawMarker(const MarkedBike& bike, float alpha, float raised)
 void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const MarkerOptions& options)
 {
     ViewCache& cache = caches[view];
-    if (cache.cameraMode == CameraHelicopter || !PrintTextHook)
+    // The show on the grid looks at bikes from close by: names of others would lie across them.
+    if (cache.cameraMode == CameraHelicopter || cache.cameraMode == CameraGrid || !PrintTextHook)
         return;
     const auto isShown = [&](int bike) { return cache.ages[bike] >= 0 && cache.ages[bike] < lifetime; };
     const std::vector<int> chosen = ChooseBikes(cache, bikes, options);
