@@ -416,10 +416,11 @@ void DrawRaceDisplay()
         return;
     ForgetSpriteQueue();
     UiAlpha = display.strength;
-    const std::vector<View> views = SplitScreen(int(ShownCameras().size()), settings.splitSideBySide);
+    std::vector<View> views = SplitScreen(int(ShownCameras().size()), settings.splitSideBySide);
     for (size_t i = 0; i < views.size(); ++i)
         if (watched[i].bike)
         {
+            views[i].hasFinished = watched[i].bike->HasFinished();
             DrawReadings(views[i], watched[i].readings);
             DrawCrashIndicator(views[i], *watched[i].bike);
         }

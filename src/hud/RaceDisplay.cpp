@@ -261,7 +261,10 @@ float DrawMessage(const View& view, const RaceMessage& message)
     const bool floats = IsNarrow(view);
     const float below =
         TopShadeEnd(view) + (view.kind == ViewKind::Quarter ? 0.008f : 0.044f); // the sector's gap
-    const float top = floats ? below : view.box.min.y, high = two ? 0.074f : 0.046f;
+    const float high = two ? 0.074f : 0.046f;
+    float top = floats ? below : view.box.min.y;
+    if (view.kind == ViewKind::Quarter && view.hasFinished)
+        top = view.box.max.y - high - 0.03f; // the winner's head is above
     DrawBar(ExtendPastEdges({{x - pad, top}, {x + wide + pad, top + high}}), message.urgent ? red : shade,
             LeftStraddle | RightStraddle);
     const float y = top + high / 2;

@@ -55,7 +55,8 @@ struct View
 {
     Box2 box;
     ViewKind kind = ViewKind::Whole;
-    bool onRight = false; ///< a quarter on the right has its readings on the right
+    bool onRight = false;     ///< a quarter on the right has its readings on the right
+    bool hasFinished = false; ///< its player has, and sees the winner
 };
 std::vector<View> SplitScreen(int views, bool sideBySide);
 
