@@ -144,7 +144,7 @@ TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
     hands.Press(Hand::Keyboard, {Hands::Down});
     hands.PlugPadIn();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
-    EXPECT_NE(player.record.name, first) << "has a choice forgotten";
+    EXPECT_NE(player.record.name, first) << "the other one was chosen before the pad came";
 
     player.signedIn = false;
     hands.UnplugPad();
@@ -272,7 +272,7 @@ TEST_F(MenuPages, WhoeverIsLeftOfTwoFriendsCanJoinAGame)
     hands.UnplugPad();
     ShowMultiplayerMenu();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
-    EXPECT_EQ(ActivePlayers().size(), 1u) << "who has said so";
+    EXPECT_EQ(ActivePlayers().size(), 1u) << "the one who is still there";
     EXPECT_TRUE(dynamic_cast<const FirstMenu*>(CurrentScreen(2))) << "and may go on";
 }
 
