@@ -163,9 +163,9 @@ public:
     /// When signing in has failed: everybody may choose again.
     void ChooseAgain()
     {
-        ListProfiles();
         for (Panel& panel : panels)
             panel.ready = false;
+        ListProfiles();
     }
 
 protected:

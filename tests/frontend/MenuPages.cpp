@@ -121,6 +121,14 @@ TEST_F(MenuPages, OnlyFriendsOfAPlayerWithAProfileAreGuests)
     QuitToSignOn(SignInRule::OnePlayer, [] {});
     hands.Press(Hand::Pad, {Hands::A, Hands::A});
     EXPECT_FALSE(GetPlayerProfile(1).signedIn) << "with somebody else's profile";
+
+    hands.Press(Hand::Pad, {Hands::B});
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::B});
+    hands.Press(Hand::Pad, {Hands::A});
+    EXPECT_FALSE(GetPlayerProfile(1).signedIn) << "with the profile of the first player, who has left";
 }
 
 TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
