@@ -73,6 +73,7 @@ static std::string DescribeRiding(int pad)
 struct Panel
 {
     bool joined = false, ready = false;
+    bool hasFriends = false; ///< who were riding along, and may come back
     int selection = 0;
     float cursor = 0;
     std::vector<MenuItem> items; ///< the profiles, a guest, and a new profile
@@ -97,7 +98,10 @@ public:
         {
             Panel& panel = panels[size_t(player.pad)];
             SelectProfile(panel, player.name);
-            if (IsConnected(player.pad) && rule != SignInRule::OnePlayer)
+            if (rule == SignInRule::OnePlayer)
+                continue;
+            panel.hasFriends = this->remembered.size() > 1;
+            if (IsConnected(player.pad))
                 Join(panel);
         }
         FollowControllers();
@@ -295,7 +299,7 @@ private:
     // Input
 
     /// Controllers come and go. The player with the only one need not join. A second one may be theirs, too: then they
-    /// choose one.
+    /// choose one, unless a friend is back.
     void FollowControllers()
     {
         const std::vector<int> connected = ListConnected();
@@ -307,7 +311,7 @@ private:
             Join(panels[size_t(connected[0])]);
         if (wasAlone && !isAlone)
             for (Panel& panel : panels)
-                panel.joined = panel.ready;
+                panel.joined = panel.joined && (panel.ready || panel.hasFriends);
     }
 
     /// False when a question has been opened.

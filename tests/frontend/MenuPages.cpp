@@ -284,6 +284,28 @@ TEST_F(MenuPages, WhoeverIsLeftOfTwoFriendsCanJoinAGame)
     EXPECT_TRUE(dynamic_cast<const FirstMenu*>(CurrentScreen(2))) << "and may go on";
 }
 
+TEST_F(MenuPages, AFriendWhoseControllerWakesUpWaitsForTheFirstPlayer)
+{
+    Hands hands;
+    GetPlayerProfile(1).signedIn = true;
+    hands.UnplugPad();
+    ShowMultiplayerMenu();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    hands.PlugPadIn();
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    EXPECT_TRUE(ActivePlayers().empty()) << "until both are ready";
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_EQ(ActivePlayers().size(), 2u);
+
+    hands.UnplugPad();
+    QuitToSignOn(SignInRule::OnePlayer, [] {});
+    hands.Press(Hand::Keyboard, {});
+    hands.PlugPadIn();
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    EXPECT_EQ(ActivePlayers().size(), 1u) << "nobody waits where only one may ride";
+    GetPlayerProfile(1).Reset();
+}
+
 TEST_F(MenuPages, LockedRewardsAreGrouped)
 {
     using Goal = UnlockableGoalData;
