@@ -249,11 +249,13 @@ static uint32_t ReadPad(int pad)
     return 0;
 }
 
-/// Whoever plays alone may use any device: there is a keyboard beside every pad.
+/// Whoever plays alone may use any device: there is a keyboard beside every pad. So may players who have lost all of
+/// theirs, or nobody could go on.
 static bool Listens(int pad)
 {
-    return std::find(ActivePads.begin(), ActivePads.end(), pad) != ActivePads.end() ||
-           (ActivePads.size() <= 1 && PlayerInputs[size_t(pad)].IsConnected());
+    const auto isThere = [](int i) { return PlayerInputs[size_t(i)].IsConnected(); };
+    return std::ranges::count(ActivePads, pad) > 0 ||
+           (isThere(pad) && (ActivePads.size() <= 1 || std::ranges::none_of(ActivePads, isThere)));
 }
 
 /// What is pressed by any player who is heard.

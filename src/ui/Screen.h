@@ -112,8 +112,8 @@ int GetScreenInputOwner(const Screen& screen);
 
 /// Who steers screens that were opened for nobody in particular.
 extern int defaultInputOwner;
-/// What a player pressed in this step; -1: any of ActivePads. As long as at most one has signed in, all devices count.
-/// Others can go back for a player whose controller is lost.
+/// What a player pressed in this step; -1: any of ActivePads. All devices count as long as at most one has signed in,
+/// and when all have lost their controllers. Others can go back for a player whose controller is lost.
 uint32_t ReadMenuInput(int pad);
 /// Whether a screen that `owner` steers, as above, follows the sticks of `pad`.
 bool IsHeard(int pad, int owner);

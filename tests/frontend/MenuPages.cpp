@@ -306,6 +306,26 @@ TEST_F(MenuPages, AFriendWhoseControllerWakesUpWaitsForTheFirstPlayer)
     GetPlayerProfile(1).Reset();
 }
 
+TEST_F(MenuPages, KeysWorkWhenFriendsHaveLostAllTheirPads)
+{
+    auto third = std::make_unique<VirtualPad>();
+    Hands hands;
+    player.signedIn = false;
+    for (const int friends : {1, 2})
+        GetPlayerProfile(friends).signedIn = true;
+    ShowMainMenu();
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    EXPECT_EQ(Menu().selection, 0) << "which are not theirs";
+    hands.UnplugPad();
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    EXPECT_EQ(Menu().selection, 0) << "one can go on";
+    third.reset();
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    EXPECT_EQ(Menu().selection, 1);
+    for (const int friends : {1, 2})
+        GetPlayerProfile(friends).Reset();
+}
+
 TEST_F(MenuPages, LockedRewardsAreGrouped)
 {
     using Goal = UnlockableGoalData;
