@@ -277,24 +277,30 @@ TEST_F(RiderMoves, RidersWhoLandOnTheirHeadsStayOutOfTheRoad)
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)
 {
     Rider& rider = RideAlong();
+    const auto above = [&]
+    { return rider.Hips().y - race->track.Ground(rider.Hips()).y - rider.pose.RootPosition().y; };
     for (const size_t hill : {614, 350})
     {
         rider.bike.physics->body.crashed = true;
         FallInto(rider, FindSlide(rider));
+        UpdateRider(rider);
+        rider.frame.rotation = {};
         const auto& points = race->track.points;
         Vector3& root = rider.frame.translation;
         root = race->track.Ground(points[hill].position);
-        rider.previousRoot = root - Vec3Normalise(points[hill + 8].position - points[hill].position);
+        rider.move = Vec3Normalise(points[hill + 8].position - points[hill].position);
         for (int tick = 0; tick < 30; ++tick)
         {
             UpdateRider(rider);
-            EXPECT_NEAR(root.y, race->track.Ground(root).y, 0.05f) << tick;
+            EXPECT_NEAR(above(), 0, 0.05f) << tick;
         }
-        const Vector3 above = root + Vector3{0, 1, 0};
-        rider.previousRoot = root = above;
+        root.y += 1;
+        rider.move = {};
+        const Vector3 before = rider.Hips();
         for (int tick = 0; tick < 30; ++tick)
             UpdateRider(rider);
-        EXPECT_LT(std::hypot(root.x - above.x, root.z - above.z), 0.1f) << "thrown downhill by coming down";
+        EXPECT_LT(std::hypot(rider.Hips().x - before.x, rider.Hips().z - before.z), 0.1f)
+            << "thrown downhill by coming down";
     }
 }
 

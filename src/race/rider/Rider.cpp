@@ -116,10 +116,10 @@ void Rider::Reset()
     mirrored = false;
     outcome = Outcome::None;
     contact = {};
+    move = {};
     skipsEasing = true;
     ChoosePose(*this, ClipStarting | clipAnyFoot);
     PlaceRoot(*this);
-    previousRoot = frame.translation;
     isPosed = false;
     PoseBones();
     FollowPosition(*this);
@@ -216,10 +216,8 @@ void UpdateRider(Rider& rider)
         rider.skipsEasing = rider.riding.fromRest = true;
     rider.seenJumps = bike.jumps;
 
-    const Vector3 before = rider.frame.translation;
     Move(rider);
     PlaceRoot(rider);
-    rider.move = rider.skipsEasing ? Vector3{} : rider.frame.translation - before;
     FollowPosition(rider);
     FollowRoad(rider);
     // Only a fallen rider touches anything.
@@ -261,7 +259,7 @@ void WriteRider(AlignedStream& stream, const Rider& rider)
     stream.Write(uint16_t(std::max({pose, played, std::ptrdiff_t(0)})));
     if (!rider.bike.physics->body.crashed)
         return;
-    stream.Write(rider.previousRoot);
+    stream.Write(rider.frame.translation - rider.move);
     stream.Write(rider.frame.translation);
     stream.Write(rider.position);
     stream.Write(rider.frame.rotation.row[1]);
@@ -316,7 +314,7 @@ static bool ReadFall(AlignedStream& stream, Rider& rider, bool isContinuous)
         return false;
     if (isContinuous)
         return true;
-    rider.previousRoot = previousRoot;
+    rider.move = root - previousRoot;
     rider.frame = {{{Cross(up, ahead), up, ahead}}, root};
     rider.position = position;
     rider.mirrored = mirrored;
@@ -348,11 +346,11 @@ bool ReadRider(AlignedStream& stream, Rider& rider, bool isContinuous)
     rider.clipFrame = clipFrame;
     rider.player.Start(nullptr);
     rider.isPosed = false;
+    rider.skipsEasing = true;
     if (rider.IsOnBike())
         PlaceRoot(rider); // the race may stand still and be looked at
     FollowPosition(rider);
     if (!rider.clip || !rider.clip->movement)
         return true;
-    rider.skipsEasing = true;
     return PlayTo(rider, *rider.clip, playerFrame);
 }

@@ -60,7 +60,7 @@ struct Rider
     AnimPose pose;      ///< its SkinMatrices() go into Mesh::DrawSkinned, after PoseBones()
     Transform frame;    ///< in the world: rows are left, up, forward; on the ground below the bike's middle
     Vector3 position;   ///< of his hips, smooth: a few ticks behind, which is metres at full speed
-    Vector3 move;       ///< of the last tick
+    Vector3 move;       ///< of the last tick: with his bike, or sliding along the ground
     Vector3 road;       ///< smooth, its normal in the world
     RiderTouch contact; ///< the hardest of this tick: dust, sparks
 
@@ -109,7 +109,6 @@ struct Rider
 
     // Off the bike
 
-    Vector3 previousRoot; ///< of `frame`, a tick ago
     int ownBikeTicks = 0; ///< in which he can't touch his own bike
     int reboundWait = 0;
 

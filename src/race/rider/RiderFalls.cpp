@@ -12,13 +12,12 @@ constexpr size_t hips = 0, chest = 3; ///< bones
 /// Metres a tick.
 static float Speed(const Rider& rider)
 {
-    return Vec3Length(rider.frame.translation - rider.previousRoot);
+    return Vec3Length(rider.move);
 }
 
 /// Bridges and tunnels have several grounds: it looks farther up and down until it finds one.
-static std::optional<SegmentHit> FindGroundBelow(const Rider& rider, const Vector3& offset)
+static std::optional<SegmentHit> FindGroundBelow(const Vector3& point)
 {
-    const Vector3 point = Vec3TransformByMatrix(offset, rider.frame);
     for (float reach = 2; reach < 30; reach += 4)
         if (const auto hit = SegmentHitsWorld(point + Vector3{0, reach, 0}, point - Vector3{0, 2 * reach, 0}))
             return hit;
@@ -85,10 +84,9 @@ static void GoOnFalling(Rider& rider)
         request |= ClipTumbling;
     if (ended.Kind() == ClipCrashBegin)
     {
-        const Vector3 middle = rider.pose.RootPosition();
-        const auto ground = FindGroundBelow(rider, middle);
-        const float height = Vec3TransformByMatrix(middle, rider.frame).y;
-        const bool isNear = ground && height - ground->point.y < 1;
+        const Vector3 middle = rider.Hips();
+        const auto ground = FindGroundBelow(middle);
+        const bool isNear = ground && middle.y - ground->point.y < 1;
         from = isNear ? CrashNearGround : CrashClear;
         if (isNear)
             to = ClassifyGroundPose(rider);
@@ -99,15 +97,18 @@ static void GoOnFalling(Rider& rider)
         ChooseMovement(rider, ClipCrashMiddle | ClipOnce | ClipTumbling, from);
 }
 
+/// Moves the rider's frame so that his hips are there.
+static void MoveHips(Rider& rider, const Vector3& place)
+{
+    rider.frame.translation = place - rider.pose.RootPosition() * rider.frame.rotation;
+}
+
 /// Turns the rider's frame about his hips, to make up for how differently a movement's first frame has them turned.
 static void TurnWithBody(Rider& rider, const AnimFrame& frame)
 {
-    const Vector3 middle = rider.pose.RootPosition();
-    const Vector3 before = middle * rider.frame.rotation;
+    const Vector3 middle = rider.Hips();
     rider.frame.rotation = rider.pose.TurnRoot(frame, rider.mirrored) * rider.frame.rotation;
-    const Vector3 shift = before - middle * rider.frame.rotation;
-    rider.frame.translation += shift;
-    rider.previousRoot += shift;
+    MoveHips(rider, middle);
 }
 
 void Fall(Rider& rider, bool mayChange)
@@ -134,56 +135,46 @@ void Fall(Rider& rider, bool mayChange)
 
 // Where he is
 
-/// Turns his up axis towards the ground's normal, a share each tick. He keeps his direction, and his hips their place.
-static void TurnUpright(Rider& rider, const Vector3& normal, float share)
+/// Turns his up axis towards the ground's normal, a share each tick. He keeps his direction.
+static void TurnUpright(Matrix3& axes, const Vector3& normal, float share)
 {
-    Matrix3& axes = rider.frame.rotation;
-    const Vector3 middle = rider.pose.RootPosition(), before = middle * axes;
     const Vector3 up = Vec3Normalise(axes.row[1] * (1 - share) + normal * share);
     Vector3 side = Cross(up, axes.row[2]);
     if (Dot(side, side) < 0.01f)
         side = axes.row[0];
     side = Vec3Normalise(side - up * Dot(side, up));
     axes = {{side, up, Cross(side, up)}};
-    const Vector3 shift = before - middle * axes;
-    const Vector3 level{shift.x, 0, shift.z};
-    rider.frame.translation += level;
-    rider.previousRoot += level;
+}
+
+static void FollowBike(Rider& rider)
+{
+    const BikePose& bike = rider.bike.pose;
+    const Vector3 place = bike.position - bike.heading * halfWheelbase;
+    if (!rider.skipsEasing) // a bike that leaps leaves him his pace
+        rider.move = place - rider.frame.translation;
+    rider.frame = {{{rider.bike.Side(), bike.up, bike.heading}}, place};
+}
+
+/// His hips slide along the ground, and come down to the height that the movement gives them.
+static void FollowGround(Rider& rider)
+{
+    const bool slides = rider.clip->root == RootMode::OnGround;
+    rider.move = slides ? Vector3{rider.move.x, 0, rider.move.z} * (1 - riderTweaks.acceleration) : Vector3{};
+    Vector3 middle = rider.Hips();
+    const auto before = FindGroundBelow(middle), ground = FindGroundBelow(middle + rider.move);
+    const float height = rider.pose.RootPosition().y;
+    const float above = before ? middle.y - before->point.y - height : 0;
+    middle += rider.move;
+    if (ground)
+        middle.y = ground->point.y + height + 0.8f * above;
+    TurnUpright(rider.frame.rotation, ground ? ground->plane.normal : Vector3{0, 1, 0}, slides ? 0.1f : 0.2f);
+    MoveHips(rider, middle);
 }
 
 void PlaceRoot(Rider& rider)
 {
-    if (!rider.clip)
-        return;
-    Vector3& root = rider.frame.translation;
-    if (rider.IsOnBike())
-    {
-        const BikePose& bike = rider.bike.pose;
-        rider.previousRoot = root;
-        root = bike.position - bike.heading * halfWheelbase;
-        rider.frame.rotation = {{rider.bike.Side(), bike.up, bike.heading}};
-        return;
-    }
-    const auto ground = FindGroundBelow(rider, {});
-    // While he is upside down, his hips are below his root: it stays high enough to keep them out of the road.
-    const Vector3 middle = rider.pose.RootPosition();
-    const float sunk = std::max(std::min(middle.y, 0.3f) - (middle * rider.frame.rotation).y, 0.0f);
-    const float height = (ground ? ground->point.y : root.y) + sunk;
-    const Vector3 normal = ground ? ground->plane.normal : Vector3{0, 1, 0};
-    if (rider.clip->root == RootMode::Settling)
-    {
-        rider.previousRoot = root;
-        root.y += (height - root.y) * 0.2f;
-        return TurnUpright(rider, normal, 0.2f);
-    }
-    // His height follows the ground alone: with momentum of its own he would swing through it, and be thrown downhill
-    // when he comes down on a slope.
-    Vector3 move{root.x - rider.previousRoot.x, 0, root.z - rider.previousRoot.z};
-    move.y = -Dot(move, normal) * normal.y;
-    rider.previousRoot = root;
-    root += move * (1 - riderTweaks.acceleration);
-    root.y += (height - root.y) * 0.2f;
-    TurnUpright(rider, normal, 0.1f);
+    if (rider.clip)
+        rider.IsOnBike() ? FollowBike(rider) : FollowGround(rider);
 }
 
 // Walls
@@ -251,12 +242,11 @@ void ResolveContacts(Rider& rider)
         return;
 
     // What goes into the wall bounces back weakly; he scrapes along it.
-    Vector3& root = rider.frame.translation;
-    const Vector3 wall = Vec3Normalise(push), move = root - rider.previousRoot;
-    const float into = std::min(Dot(move, wall), 0.0f);
-    root += push;
+    const Vector3 wall = Vec3Normalise(push);
+    const float into = std::min(Dot(rider.move, wall), 0.0f);
+    rider.move = (rider.move - wall * (into * 1.2f)) * 0.9f;
+    rider.frame.translation += push;
     rider.skin.Translate(push); // his next move begins on this side of the wall
-    rider.previousRoot = root - (move - wall * (into * 1.2f)) * 0.9f;
     const bool rebounds = rider.clip->Kind() == ClipRebound || rider.clip->Kind() == ClipSlowRebound;
     if (rider.clip->contacts == ContactMode::Rebounding && !rebounds && rider.reboundWait == 0)
         Rebound(rider);
