@@ -274,6 +274,25 @@ TEST_F(RiderMoves, RidersWhoLandOnTheirHeadsStayOutOfTheRoad)
     }
 }
 
+TEST_F(RiderMoves, RidersDontStayUnderTheirBikes)
+{
+    Rider& rider = RideAlong();
+    BikePose& bike = rider.bike.pose;
+    rider.bike.physics->body.crashed = true;
+    UpdateRider(rider);
+    bike.position = race->track.Ground(bike.position) + Vector3{0, 1, 0};
+    bike.heading = Vec3Normalise({bike.heading.x, 0, bike.heading.z});
+    bike.up = {0, -1, 0};
+    for (int tick = 0; tick < 30; ++tick)
+    {
+        UpdateRider(rider);
+        constexpr size_t head = 5;
+        const Vector3 place =
+            Vec3TransformByMatrix(rider.pose.WorldMatrices()[head].translation, rider.frame);
+        EXPECT_GT(place.y, race->track.Ground(place).y) << tick;
+    }
+}
+
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)
 {
     Rider& rider = RideAlong();

@@ -111,11 +111,17 @@ static void TurnWithBody(Rider& rider, const AnimFrame& frame)
     MoveHips(rider, middle);
 }
 
+/// A bike that has turned over would press him into the ground.
+static bool IsUnderBike(const Rider& rider)
+{
+    return rider.IsOnBike() && rider.bike.pose.up.y < -0.5f;
+}
+
 void Fall(Rider& rider, bool mayChange)
 {
     if (mayChange && !rider.bike.physics->body.crashed)
         return ChoosePose(rider, ClipStarting | clipAnyFoot);
-    if (rider.player.HasEnded())
+    if (rider.player.HasEnded() || IsUnderBike(rider))
     {
         GoOnFalling(rider);
         if (!rider.clip)
