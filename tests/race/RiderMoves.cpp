@@ -4,6 +4,7 @@
 #include "files/AlignedStream.h"
 #include "physics/CollisionMesh.h"
 #include "physics/Surfaces.h"
+#include "race/bike/ReplayFrame.h"
 #include "race/rider/RiderMoves.h"
 #include "race/track/StartPlacement.h"
 
@@ -339,6 +340,35 @@ TEST_F(RiderMoves, RidersWhoLeapWithTheirBikeStayWithIt)
     for (int tick = 0; tick < 10; ++tick)
         Tick(*race);
     EXPECT_LT(Vec3Length(bike.rider->Hips() - body.position), 5);
+}
+
+/// A replay may go back from one fall to the moment before another.
+TEST_F(RiderMoves, RidersWhoLeapInAReplayStayWithTheirBike)
+{
+    race = MakeRace({.track = "tokyoex_2004", .bikes = 2});
+    while (race->clock < 600)
+        Tick(*race);
+    RaceBike& bike = *race->bikes[0];
+    GPBike& body = bike.physics->body;
+    const auto fall = [&]
+    {
+        body.StartCrash(CrashKind::Slide);
+        for (int tick = 0; tick < 60; ++tick)
+            Tick(*race);
+    };
+    std::vector<std::byte> bytes(8192);
+    AlignedStream writer(bytes);
+    WriteBikeFrame(writer, bike);
+    const Vector3 pace = bike.rider->move;
+    const TrackSplinePoint& elsewhere = race->track.points[300];
+    PlaceBike(bike, {race->track.Ground(elsewhere.position), elsewhere.direction, {0, 1, 0}});
+    fall();
+    AlignedStream reader(bytes);
+    ASSERT_TRUE(ReadBikeFrame(reader, bike));
+    ++bike.jumps;
+    EXPECT_LT(Vec3Length(bike.rider->move - pace), 0.05f) << "he may be thrown off at once";
+    fall();
+    EXPECT_LT(Vec3Length(bike.rider->Hips() - body.position), 20);
 }
 
 /// Where he lies is no wall, even if it slopes towards one.

@@ -116,7 +116,6 @@ void Rider::Reset()
     mirrored = false;
     outcome = Outcome::None;
     contact = {};
-    move = {};
     skipsEasing = true;
     ChoosePose(*this, ClipStarting | clipAnyFoot);
     PlaceRoot(*this);
@@ -320,7 +319,6 @@ static bool ReadFall(AlignedStream& stream, Rider& rider, bool isContinuous)
     rider.mirrored = mirrored;
     rider.ownBikeTicks = ownBikeTicks;
     rider.skin.LoadSpheres(current, previous);
-    rider.physObj.enabled = true;
     return true;
 }
 
@@ -345,6 +343,7 @@ bool ReadRider(AlignedStream& stream, Rider& rider, bool isContinuous)
     rider.clip = table == NoTable ? nullptr : &clips[number];
     rider.clipFrame = clipFrame;
     rider.player.Start(nullptr);
+    rider.physObj.enabled = rider.bike.physics->body.crashed;
     rider.isPosed = false;
     rider.skipsEasing = true;
     if (rider.IsOnBike())

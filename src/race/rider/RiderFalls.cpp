@@ -156,8 +156,9 @@ static void FollowBike(Rider& rider)
 {
     const BikePose& bike = rider.bike.pose;
     const Vector3 place = bike.position - bike.heading * halfWheelbase;
-    if (!rider.skipsEasing) // a bike that leaps leaves him his pace
-        rider.move = place - rider.frame.translation;
+    // How far a bike leaps says nothing about its speed.
+    rider.move = rider.skipsEasing ? rider.bike.physics->body.linearVelocity * (1.0f / 60)
+                                   : place - rider.frame.translation;
     rider.frame = {{{rider.bike.Side(), bike.up, bike.heading}}, place};
 }
 
