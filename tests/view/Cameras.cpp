@@ -8,6 +8,7 @@
 #include "physics/CollisionMesh.h"
 #include "platform/Window.h"
 #include "race/WholeRace.h"
+#include "race/track/StartPlacement.h"
 #include "render/SceneSettings.h"
 #include "ui/Screen.h"
 #include "view/bikes/BikeRanks.h"
@@ -578,6 +579,35 @@ TEST_F(Cameras, TelevisionFilmsFallsWithoutAJump)
         EXPECT_LT(longestStep, 2) << track;
         cameras.clear();
     }
+}
+
+/// Nor does it when its view widens until it need not step closer any more.
+TEST_F(Cameras, TelevisionGlidesBackBehindAFence)
+{
+    StartRace("tokyoex_2004", 1);
+    RaceBike& bike = *race->bikes[0];
+    GPBike& body = bike.physics->body;
+    const TrackSplinePoint& road = race->track.points[549];
+    const Vector3 way = Vec3Normalise(Cross(road.direction, {0, 1, 0}));
+    PlaceBike(bike, {race->track.Ground(road.position + way * (road.rightEdge - 1)), way, {0, 1, 0}});
+    body.SetMomenta(way * (body.mass * 8), {});
+    body.StartCrash(CrashKind::Slide);
+    Camera& camera = cameras[0];
+    const auto film = [&](int ticks)
+    {
+        for (; ticks > 0; --ticks)
+        {
+            race->Advance();
+            camera.requestedMode = CameraTolm;
+            UpdateCameras();
+            race->FinishTick();
+        }
+    };
+    film(120);
+    ASSERT_GT(Vec3Length(camera.track.shove), 2);
+    MinTolmFov(race->track.data.index).SetClamped(camera.track.baseFov - 0.01f);
+    film(1);
+    EXPECT_LT(Vec3Length(camera.positionDelta), 1);
 }
 
 /// The first moments, before the view changes.

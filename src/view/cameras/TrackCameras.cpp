@@ -62,23 +62,24 @@ static void ApplyMinFovDolly(Camera& camera, float minimumFov, bool isDown)
     constexpr float aboveRiders = 2.2f; // metres from the road
     camera.track.baseFov = camera.fov;
     camera.track.basePosition = camera.position;
-    Vector3& shove = camera.track.shove;
-    if (minimumFov <= camera.fov)
-    {
-        shove = {}; // or the next step would begin beside the fence of an earlier fall
-        return;
-    }
+    const bool steps = minimumFov > camera.fov;
     const float distance = Dot(camera.forward, camera.focus - camera.position);
     const Vector3 seen = camera.position + camera.forward * distance;
-    const float rest = distance * std::tan(camera.fov / 2) / std::tan(minimumFov / 2);
-    camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
-    // He may lie at a fence, and the step lead among the spectators behind it. It glides back to this side.
+    if (steps)
+    {
+        const float rest = distance * std::tan(camera.fov / 2) / std::tan(minimumFov / 2);
+        camera.position = LiftAboveGround(seen - camera.forward * rest, camera.focus, aboveRiders);
+        camera.fov = minimumFov;
+    }
+    // He may lie at a fence, and the step lead among the spectators behind it. It glides to this side, and back.
     constexpr float shoveRate = 0.05f; // share of the way in a tick
-    const Vector3 clear = isDown ? KeepCameraClear(camera.position, camera.focus) : camera.position;
+    const Vector3 clear = steps && isDown ? KeepCameraClear(camera.position, camera.focus) : camera.position;
+    Vector3& shove = camera.track.shove;
     shove = Blend(shove, clear - camera.position, camera.cut ? 1.0f : shoveRate);
+    if (!steps && Vec3Length(shove) < 0.01f)
+        return;
     camera.position += shove;
     camera.forward = Vec3Normalise(seen - camera.position);
-    camera.fov = minimumFov;
 }
 
 /// Now and then somebody zooms in, and after a while out again.
