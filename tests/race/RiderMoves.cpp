@@ -384,6 +384,21 @@ TEST_F(RiderMoves, SlopingGroundHidesNoWall)
     EXPECT_NEAR(rider.frame.translation.x, place.x + 0.1f, 1e-3f);
 }
 
+TEST_F(RiderMoves, HardBlowsThrowRidersBackHard)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    for (const auto& [speed, kind] : {std::pair(0.4f, ClipRebound), std::pair(0.1f, ClipSlowRebound)})
+    {
+        FallInto(rider, FindSlide(rider));
+        rider.reboundWait = 0;
+        rider.move = {-speed, 0, 0};
+        rider.skin.contacts = {{SurfaceCrashBarrier, 0.1f, {1, 0, 0}, rider.Hips()}};
+        ResolveContacts(rider);
+        EXPECT_EQ(rider.clip->Kind(), uint32_t(kind)) << speed;
+    }
+}
+
 TEST_F(RiderMoves, RecordingsBringRidersBack)
 {
     Rider& rider = RideAlong();

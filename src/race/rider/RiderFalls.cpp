@@ -248,13 +248,14 @@ void ResolveContacts(Rider& rider)
     if (walls == 0)
         return;
 
+    const bool rebounds = rider.clip->Kind() == ClipRebound || rider.clip->Kind() == ClipSlowRebound;
+    if (rider.clip->contacts == ContactMode::Rebounding && !rebounds && rider.reboundWait == 0)
+        Rebound(rider); // by his speed before the wall slows him
+
     // What goes into the wall bounces back weakly; he scrapes along it.
     const Vector3 wall = Vec3Normalise(push);
     const float into = std::min(Dot(rider.move, wall), 0.0f);
     rider.move = (rider.move - wall * (into * 1.2f)) * 0.9f;
     rider.frame.translation += push;
     rider.skin.Translate(push); // his next move begins on this side of the wall
-    const bool rebounds = rider.clip->Kind() == ClipRebound || rider.clip->Kind() == ClipSlowRebound;
-    if (rider.clip->contacts == ContactMode::Rebounding && !rebounds && rider.reboundWait == 0)
-        Rebound(rider);
 }
