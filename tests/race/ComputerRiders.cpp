@@ -232,6 +232,37 @@ TEST_F(ComputerRiderTest, RidersWhoStartInThePitLaneRideOutOfIt)
     }
 }
 
+/// The leaders aim at a place among the riders behind them, not at one on the road, however many of those are people.
+TEST_F(ComputerRiderTest, LeadersKeepTheirPaceAllRoundTheLap)
+{
+    for (const int people : {0, 2, 4, 8})
+    {
+        const auto race = MakeRace({.bikes = 8});
+        int rank = 0;
+        for (const auto& bike : race->bikes)
+        {
+            const bool isPerson = bike->index < people;
+            if (isPerson)
+                bike->entry.rider = BikeEntry::Rider::HumanNet;
+            bike->data.wantedFinishPosition.SetClamped(isPerson ? -1 : rank++);
+        }
+        race->Reset();
+        RaceBike& leader = *race->bikes[size_t(std::min(people, 7))];
+        leader.entry.rider = BikeEntry::Rider::Computer; // the last of eight people has left
+
+        std::vector<float> paces;
+        for (const int place : {0x2000, 0x6000, 0xA000, 0xE000})
+        {
+            for (const auto& bike : race->bikes)
+                bike->cursor.place = LapPlace(race->track.startPlace + place - 100 * bike->index);
+            UpdateCatchUp(*race);
+            paces.push_back(leader.computer.speedFactor);
+        }
+        const auto [slowest, fastest] = std::ranges::minmax(paces);
+        EXPECT_NEAR(slowest, fastest, 0.001f) << people << " people";
+    }
+}
+
 TEST_F(ComputerRiderTest, AStretchIsSlowAsSoonAsItIsSet)
 {
     const auto race = MakeRace({.bikes = 1});

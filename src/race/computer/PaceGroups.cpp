@@ -28,8 +28,6 @@ void PaceGroups::Form(Race& race, int wanted)
 {
     const int bikes = int(race.bikes.size());
     count = std::min(wanted, std::max(1, bikes / 3));
-    for (PaceGroup& group : groups)
-        group.members = 0;
     for (const auto& bike : race.bikes)
         bike->computer.group = -1;
     for (int place = 0; place < bikes; ++place)
@@ -41,11 +39,8 @@ void PaceGroups::Form(Race& race, int wanted)
             (*bike)->computer.group = ChooseGroup(float(place) / float(bikes), count);
     }
     for (const auto& bike : race.bikes)
-    {
         if (bike->computer.group < 0)
             bike->computer.group = count - 1;
-        ++groups[size_t(bike->computer.group)].members;
-    }
 }
 
 /// What the first and the last group are like.
@@ -127,15 +122,28 @@ void PaceGroups::SetUp(Race& race)
 
 // Pace
 
-/// Where the middle rider of each group is.
-std::array<int, PaceGroups::maxGroups> PaceGroups::FindMiddles(const Race& race) const
+/// Where the middle computer rider of each group is. A group without any keeps `spacing` from its neighbour.
+std::array<int, PaceGroups::maxGroups> PaceGroups::FindMiddles(const Race& race, int spacing)
 {
-    std::array<int, maxGroups> left{}, middles{};
-    for (int i = 0; i < count; ++i)
-        left[size_t(i)] = (groups[size_t(i)].members + 1) / 2;
-    for (const RaceBike* bike : race.order)
-        if (const auto group = size_t(bike->computer.group); bike->entry.IsComputer() && --left[group] == 0)
-            middles[group] = bike->RaceDistance();
+    std::array<int, maxGroups> middles{};
+    int firstRidden = -1;
+    for (int group = 0; group < maxGroups; ++group)
+    {
+        std::array<const RaceBike*, maxRaceBikes> riders;
+        size_t found = 0;
+        for (const RaceBike* bike : race.order)
+            if (bike->entry.IsComputer() && bike->computer.group == group)
+                riders[found++] = bike;
+        if (found > 0)
+            middles[size_t(group)] = riders[(found - 1) / 2]->RaceDistance();
+        else if (group > 0)
+            middles[size_t(group)] = middles[size_t(group - 1)] - spacing;
+        if (found > 0 && firstRidden < 0)
+            firstRidden = group;
+    }
+    // Late joiners may have taken over all bikes in front.
+    for (int group = firstRidden - 1; group >= 0; --group)
+        middles[size_t(group)] = middles[size_t(group + 1)] + spacing;
     return middles;
 }
 
@@ -172,15 +180,13 @@ std::array<PaceGroups::Plan, PaceGroups::maxGroups> PaceGroups::MakePlans(const 
 {
     const auto& settings = aiSettings.catchUp;
     const std::vector<const RaceBike*> people = FindPeople(race);
-    const std::array<int, maxGroups> middles = FindMiddles(race);
     const int spacing = int(settings.groupSpacing / race.track.length * 65536);
+    const std::array<int, maxGroups> middles = FindMiddles(race, spacing);
     std::array<Plan, maxGroups> plans;
     for (int i = 0; i < count; ++i)
     {
         Plan& plan = plans[size_t(i)];
-        plan.target = LapPlace(count == 1 ? middles[0]
-                               : i == 0   ? middles[1] + spacing
-                                          : middles[size_t(i - 1)] - spacing);
+        plan.target = LapPlace(i == 0 ? middles[1] + spacing : middles[size_t(i - 1)] - spacing);
         plan.acceleration = groups[size_t(i)].acceleration;
         if (people.empty())
             continue;

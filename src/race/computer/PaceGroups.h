@@ -11,7 +11,6 @@ class RaceBike;
 
 struct PaceGroup
 {
-    int members = 0;
     float speed = 1;             ///< share of what the road allows
     float gainBehind = 0;        ///< added 50 metres behind the group's place
     float gainAhead = 0;         ///< taken off 50 metres ahead of it
@@ -37,7 +36,7 @@ struct PaceGroups
 private:
     void Form(Race& race, int wanted);
     void SetPaces();
-    std::array<int, maxGroups> FindMiddles(const Race& race) const;
+    static std::array<int, maxGroups> FindMiddles(const Race& race, int spacing);
 
     /// How a group rides in this tick.
     struct Plan
