@@ -99,6 +99,8 @@ static platform::Video OpenFile(std::string_view path)
 void OpenVideo(std::string_view path, bool loop)
 {
     CloseVideo();
+    if (!dx.videos)
+        return;
     platform::Video video = OpenFile(path);
     if (!video)
         return;

@@ -13,8 +13,8 @@
 /// Makes room for a picture, which goes with the current heap scope.
 void InitVideoPlayer();
 
-/// Closes the one before. A video that is missing, damaged or larger than 1024 x 1024 is named in the log and
-/// plays nothing.
+/// Closes the one before. Nothing plays while "dx/videos" is off. A video that is missing, damaged or larger
+/// than 1024 x 1024 is named in the log and plays nothing.
 void OpenVideo(std::string_view path, bool loop);
 void CloseVideo();
 bool IsVideoOpen();

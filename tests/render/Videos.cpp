@@ -102,6 +102,15 @@ TEST_F(Videos, StartAgainWhenTheyLoop)
     EXPECT_VIDEO(30, 10, colours[1]);
 }
 
+TEST_F(Videos, NonePlaysForWhoeverSwitchedThemOff)
+{
+    const std::string path = MakeVideo(32, 32, 1);
+    dx.videos = false;
+    OpenVideo(path, true);
+    dx.videos = true;
+    EXPECT_FALSE(IsVideoOpen());
+}
+
 TEST_F(Videos, WhatCantBePlayedIsNamed)
 {
     const struct
