@@ -25,7 +25,7 @@ struct DetailCamera
     float fieldOfView = 1;   ///< radians
     float distanceScale = 1; ///< distances are divided by it
     int target = -1;         ///< the bike that the camera follows
-    bool fromTarget = false; ///< it rides along: the target matters most
+    bool fromTarget = false; ///< it rides along or circles the target, which matters most
     bool inTarget = false;   ///< it looks out of the target, which is not drawn
     bool isDebug = false;    ///< flies free while the view is culled from a fixed place
 };

@@ -74,7 +74,7 @@ void RankBikes(const Camera& camera)
                        .fieldOfView = camera.fov,
                        .distanceScale = camera.zoom,
                        .target = target,
-                       .fromTarget = rides || camera.IsBehindBike(),
+                       .fromTarget = rides || camera.IsBehindBike() || camera.mode == CameraGrid,
                        .inTarget = isInside,
                        .isDebug = false},
                       {.bikes = bikes,
