@@ -248,15 +248,8 @@ static void SetPartLevels(DetailRecord& record, const DetailCamera& camera, cons
     }
 }
 
-void UpdateBikeShadows(const DetailCamera& realCamera, const DetailRace& race)
+void UpdateBikeShadows(const DetailCamera& camera, const DetailRace& race)
 {
-    DetailCamera camera = realCamera;
-    if (camera.isDebug)
-    {
-        camera.position = {0, 0, 2};
-        camera.forward = {0, 1, 0};
-    }
-
     auto& [bikes, riders] = detailLists;
     bikes.clear();
     riders.clear();

@@ -18,7 +18,6 @@ enum class InView : uint8_t
 };
 
 /// What matters about the camera.
-
 struct DetailCamera
 {
     Vector3 position, forward, up;
@@ -27,7 +26,6 @@ struct DetailCamera
     int target = -1;         ///< the bike that the camera follows
     bool fromTarget = false; ///< it rides along or circles the target, which matters most
     bool inTarget = false;   ///< it looks out of the target, which is not drawn
-    bool isDebug = false;    ///< flies free while the view is culled from a fixed place
 };
 
 struct DetailBox
