@@ -63,6 +63,15 @@ TEST_F(DrawnTracks, RoadShinesAsTheMachineAndTheWeatherAllow)
     }
 }
 
+TEST_F(DrawnTracks, GrainBlursOnlyWhereTheTrackSaysSo)
+{
+    for (const bool blurs : {false, true})
+    {
+        data.hasDetailBlur = blurs;
+        EXPECT_EQ(TrackModel(*road, Weather::Sunny).grain.Target() != nullptr, blurs);
+    }
+}
+
 /// A mirror that is laid over the whole road would show their outlines, as a lake does.
 TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
 {
