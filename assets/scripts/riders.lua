@@ -12,7 +12,7 @@ riders = {}
 
 -- The riders of a team share its bike. A Grand Prix bike wears one rider's number, and the other's is the same bike with
 -- another name (bikes/CMakeLists.txt). A rider's key names his or her pictures: "riders/textures/KEY.tex",
--- "riders/textures/KEY_helmet.tex" and, in Grand Prix racing, "frontend/portrait_KEY.tex".
+-- "riders/textures/KEY_helmet.tex" and "frontend/portrait_KEY.tex".
 local function team(name, type, bike, painted)
     return function(key, rider)
         rider.team = name

@@ -11,7 +11,7 @@
 --                  up to seven laps that players find in the table of a track at first, "minutes:seconds.hundredths"
 --
 -- A track may also say: demoable = true (it is ridden while nobody plays), tutorial = true (it belongs to the riding
--- school), start_left = true (the first place of the grid is on the left), lightning = true.
+-- school), lightning = true.
 
 tracks = {}
 
@@ -27,7 +27,7 @@ local function add(key, track, type)
     end
     track.has_bloom = true
     track.has_detail_blur = true
-    track.tolm_min_fov = 0.4 -- radians: the cameras beside the road zoom in no further
+    track.tolm_min_fov = 0.4 -- radians: television zooms in no further on any track, whatever is said here
     tracks[key] = track
 end
 
