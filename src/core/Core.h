@@ -17,4 +17,4 @@
 // - The log, the tweak registry, the scripts and the string pool belong to the main thread.
 // - Objects of a level come from the level's heap scope (Heap.h) and end with it.
 //   Everything else is ordinary C++.
-// - This folder opens no files. Where it needs one (a log, a script), src/files/ fills a hook.
+// - This folder opens no files: src/files/ brings the texts of scripts and settings, and writes the log (LogSink).

@@ -38,7 +38,7 @@ private:
 };
 
 /// Called when a record can't be saved, but not again until all records are saved. It may be between two
-/// modes of the game, where nothing can be shown: then the message has to wait. Filled by src/ui/.
+/// modes of the game, where nothing can be shown: then the message has to wait. Filled by src/app/.
 extern void (*SaveFailedHook)(const std::string& message);
 /// Whether any change could not be written and is still waiting.
 bool HasFailedSaves();

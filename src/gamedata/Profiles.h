@@ -54,7 +54,7 @@ void SignInPlayerProfiles(const std::vector<JoiningPlayer>& players, SignInRule 
 
 /// Saves what has changed and signs everybody out, once the network session, if there is one, has been left.
 void SignOutAllProfiles(std::function<void()> finished = {});
-/// Leaves the network session and calls back; false when there is none. Filled by src/net/.
+/// Leaves the network session and calls back; false when there is none. Filled by src/app/.
 extern bool (*LeaveSessionHook)(std::function<void()> left);
 
 /// Saves the settings and the profiles of all players where they have changed. Called between the modes of

@@ -30,6 +30,6 @@ void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
 const char* LookupSaveAdvice();
 
 /// Shows a message and buttons (none: the usual one) and calls back with the number of the button. Filled by
-/// src/ui/. Without it every answer is the last button, which changes nothing.
+/// src/app/. Without it every answer is the last button, which changes nothing.
 extern void (*AskPlayerHook)(const std::string& message, const std::vector<std::string>& buttons,
                              std::function<void(int button)> answered);

@@ -39,5 +39,5 @@ extern platform::DeviceKind lastUsedDevice;
 /// Adds a device's record to a player's, within the range of each field.
 void MergeInput(RiderInput& to, const RiderInput& from);
 
-/// Ends the song that is playing, if one is. Filled by src/sound/.
+/// Ends the song that is playing, if one is. Filled by src/app/.
 extern void (*SkipSongHook)();
