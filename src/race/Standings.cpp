@@ -11,12 +11,10 @@
 
 // The running order
 
-/// The distance ridden since the start, in 65536ths of a lap.
+/// Like RaceDistance(), but it ends at the finish.
 static int64_t Progress(const RaceBike& bike)
 {
-    if (bike.HasFinished())
-        return (int64_t(bike.laps) + 1) * 65536;
-    return int64_t(bike.cursor.lap) * 65536 + bike.race.track.FromStart(bike.cursor.place);
+    return bike.HasFinished() ? (int64_t(bike.laps) + 1) * 65536 : bike.RaceDistance();
 }
 
 static bool IsAhead(const RaceBike& a, const RaceBike& b)
@@ -300,7 +298,7 @@ void RecordRace(const Race& race, bool wasQuit)
         const LapTimes& times = bike->times;
         outcomes.push_back({.entry = &bike->data,
                             .finished = bike->HasFinished(),
-                            .finishTicks = TicksOf(times.race),
+                            .finishTicks = int(times.race),
                             .lapsBehind = times.lapsDown,
                             .bestLap = times.bestLap > INT_MAX ? -1 : int(times.bestLap)});
     }

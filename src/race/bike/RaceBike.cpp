@@ -256,10 +256,10 @@ void RaceBike::UpdateSurfaces()
         }
 }
 
-/// Laps ridden, including the part of this one.
+/// In laps.
 static float Progress(const RaceBike& bike)
 {
-    return float(bike.cursor.lap) + float(bike.race.track.FromStart(bike.cursor.place)) / 65536;
+    return float(bike.RaceDistance()) / 65536;
 }
 
 /// Compares the progress with that of some seconds ago.

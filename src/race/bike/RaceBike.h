@@ -51,7 +51,7 @@ public:
     bool IsReversing() const { return physics->body.gearbox.shiftRequest == ShiftRequest::Reverse; }
     /// The brake is held to ride backwards rather than to stop.
     bool IsBrakeDominant() const;
-    /// The distance since the first crossing of the start line, in 65536ths of a lap.
+    /// How far it is in the race, in 65536ths of a lap: 65536 at the first crossing of the start line.
     int RaceDistance() const;
     /// How far the rear tyre slides, 0 unless it does.
     float SlideValue() const { return physics->body.wheels[1].spinning ? physics->body.wheels[1].spin : 0; }
