@@ -140,7 +140,6 @@ void LapTimes::EndLap(RaceBike& bike)
     lastLapShown = lap;
     lastLap = isInvalid ? none : lap;
     lastLapExcluded = bike.lapExcluded;
-    bike.lapInvalid = false;
     if (!raceSettings.ghostBike)
         bike.lapExcluded = false;
 }

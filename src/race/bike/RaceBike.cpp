@@ -203,8 +203,8 @@ void RaceBike::FollowRoad()
         Respawn();
 
     const int lapBefore = cursor.highestLap;
-    jumpedIntoLap = false;
-    if (!cursor.Locate(race.track, pose.position, true, !entry.IsComputer(), &jumpedIntoLap))
+    // Whoever jumps across the line has ridden no best lap.
+    if (!cursor.Locate(race.track, pose.position, true, !entry.IsComputer(), &lapInvalid))
         Respawn();
     crossedLine = cursor.highestLap > lapBefore;
 
@@ -366,10 +366,7 @@ void RaceBike::Update()
     UpdateControls(*this);
     ApplyControls(*this);
 
-    const bool wasInvalid = lapInvalid;
-    lapInvalid |= jumpedIntoLap;
     times.Update(*this);
-    lapInvalid |= wasInvalid;
     UpdateTagScore();
     if (cursor.point >= 0 && !race.replay.isPlaying)
         pointClocks[size_t(cursor.point)] = race.clock;

@@ -141,7 +141,6 @@ private:
 
     void InvalidateTimes() { lapInvalid = splitInvalid = true; }
 
-    bool jumpedIntoLap = false; ///< in this tick, by a jump too long to say how
     struct
     {
         float phase = 0;                              ///< of the next sample
