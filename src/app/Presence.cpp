@@ -19,8 +19,7 @@ static PeerState InTheRace()
 
 static PeerState InTheMenus()
 {
-    constexpr int fadeOutLayer = 8;
-    if (CurrentScreen(fadeOutLayer))
+    if (CurrentScreen(BlackLayer))
         return PeerState::EntersRace;
     return IsLobbyShown() ? PeerState::Lobby : PeerState::Menus;
 }

@@ -80,7 +80,7 @@ static bool AsksForPause(const RaceBike& bike)
 static void ControlPauseMenu()
 {
     if (!race->IsUnderWay() || race->start.step < StartStep::Lights || raceSettings.mode == GameMode::Demo ||
-        CurrentScreen(2))
+        CurrentScreen(PageLayer))
         return;
     for (int player = 0; player < maxLocalPlayers; ++player)
         if (const RaceBike* const bike = race->FindPlayer(player);
@@ -144,7 +144,7 @@ static void ControlDemoLap()
 {
     const GameMode mode = raceSettings.mode;
     if ((mode == GameMode::Practice || mode == GameMode::Preview) && race->start.step == StartStep::DemoLap &&
-        !demoLapEnds && !CurrentScreen(2))
+        !demoLapEnds && !CurrentScreen(PageLayer))
     {
         const RaceBike* const guide = race->FindBike(1);
         if (TakePress(skipButtons) || !guide || guide->cursor.highestLap >= 2)

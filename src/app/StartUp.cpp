@@ -236,7 +236,7 @@ void ShutDown()
     EndSound();
     LeaveSession(); // the others needn't wait for us
     SaveFailedHook = nullptr;
-    CloseLayer(2); // pages keep what was changed there when they are left
+    CloseLayer(PageLayer); // pages keep what was changed there when they are left
     if (GetGameStateFlags() & InRace)
         SaveRaceResults();
     AutoSaveSettingsAndProfiles();

@@ -19,7 +19,7 @@ public:
     {
         DecodeVideoFrame();
         constexpr float step = 1.0f / 15;
-        const auto* const stage = dynamic_cast<const RiderStage*>(CurrentScreen(2));
+        const auto* const stage = dynamic_cast<const RiderStage*>(CurrentScreen(PageLayer));
         const bool isSeen = stage && Show(stage->StagedRider());
         light = std::clamp(light + (isSeen ? step : -step), 0.0f, 1.0f);
         if (light == 0)

@@ -33,7 +33,7 @@ public:
     NetBusyScreen(std::string message, std::function<bool()> isBusy, std::function<void()> cancel)
         : message(std::move(message)), isBusy(std::move(isBusy)), cancel(std::move(cancel))
     {
-        layer = 7;
+        layer = CoveringLayer;
         for (size_t i = 0; i < phases.size(); ++i)
             phases[i] = float(i) * signalDelay;
     }

@@ -60,7 +60,7 @@ class GoAwayScreen : public Screen
 public:
     explicit GoAwayScreen(std::function<void()> left) : left(std::move(left))
     {
-        layer = 8;
+        layer = BlackLayer;
         fadeIn = FadeSteps(20);
     }
     void Shown() override { left(); }

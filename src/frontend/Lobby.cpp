@@ -338,5 +338,5 @@ void ShowLobby(Way way)
 
 bool IsLobbyShown()
 {
-    return dynamic_cast<const NetworkLobbyScreen*>(CurrentScreen(2)) != nullptr;
+    return dynamic_cast<const NetworkLobbyScreen*>(CurrentScreen(PageLayer)) != nullptr;
 }

@@ -208,11 +208,11 @@ void ShowMultiplayerMenu(Way way)
 static void EnterSessionRace()
 {
     session->linesRead = session->lineCount; // news from now on is shown in the race
-    CloseLayer(4);
+    CloseLayer(PopupLayer);
     LeaveMenus(
         []
         {
-            CloseLayer(2, true);              // some pages keep what was chosen when they are left
+            CloseLayer(PageLayer, true);      // some pages keep what was chosen when they are left
             if (!session || !session->active) // the host may have left meanwhile
                 return EnterLoadingState(frontendMode);
             SetUpSessionRace();
@@ -253,7 +253,7 @@ static void LeaveEndedSession()
 static void EndSession()
 {
     LeaveEndedSession();
-    CloseLayer(4); // what is chosen or asked there belongs to the session that has ended
+    CloseLayer(PopupLayer); // what is chosen or asked there belongs to the session that has ended
     PopMenuHistoryTo<FirstMenu>();
     GoBack();
 }
@@ -261,7 +261,7 @@ static void EndSession()
 static void EndRace()
 {
     race->End();
-    for (const int layer : {2, 4})
+    for (const int layer : {PageLayer, PopupLayer})
         CloseLayer(layer); // the picture fades with it
 }
 
@@ -278,10 +278,10 @@ static void FollowStartOrder()
 void UpdateSessionPages()
 {
     if ((startOrder.host || !startOrder.connect.empty()) && GetGameStateFlags() & InFrontend &&
-        dynamic_cast<const FirstMenu*>(CurrentScreen(2)) && !CurrentScreen(4)) // new best laps have been read
+        dynamic_cast<const FirstMenu*>(CurrentScreen(PageLayer)) &&
+        !CurrentScreen(PopupLayer)) // new best laps have been read
         return FollowStartOrder();
-    constexpr int fadeOutLayer = 8; // the layer on which menus turn black
-    if (!session || CurrentScreen(fadeOutLayer))
+    if (!session || CurrentScreen(BlackLayer))
         return;
     if (GetGameStateFlags() & InRace)
     {
@@ -294,7 +294,8 @@ void UpdateSessionPages()
     const bool comes = session->call == Session::Call::Start;
     if (comes && (session->hosting || session->hasAnswered || IsLobbyShown()))
         EnterSessionRace();
-    else if (session->call != Session::Call::None && !CurrentScreen(4)) // nobody is torn away from a page
+    else if (session->call != Session::Call::None &&
+             !CurrentScreen(PopupLayer)) // nobody is torn away from a page
         AskToJoinRace();
 }
 

@@ -116,7 +116,7 @@ static void Update()
 {
     ResetCheatFlags();
     UpdateScreens();
-    if (CurrentScreen(4))
+    if (CurrentScreen(PopupLayer))
         return;
     for (const int pad : ActivePads)
         if (ActivePads.size() > 1 && !PlayerInputs[size_t(pad)].IsConnected())

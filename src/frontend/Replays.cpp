@@ -53,7 +53,7 @@ class UpdateEntriesScreen : public Screen
 public:
     explicit UpdateEntriesScreen(std::function<void()> listed) : listed(std::move(listed))
     {
-        layer = 4;
+        layer = PopupLayer;
         fadeIn = fadeOut = FadeSteps(8);
     }
 

@@ -71,7 +71,7 @@ static Box2 DrawWindow(const std::string& title, char directions, std::vector<Hi
 
 RiderEditor::Panel::Panel(RiderEditor& editor, std::string title) : editor(editor), title(std::move(title))
 {
-    layer = panelLayer;
+    layer = PopupLayer;
     fadeIn = fadeOut = FadeSteps(8);
 }
 
@@ -371,7 +371,7 @@ RiderEditor::ListPanel& RiderEditor::PickOne(std::string title, std::vector<Menu
         panel->chosen = [accept = std::move(accept)](int row)
         {
             accept(row);
-            GoBack(panelLayer);
+            GoBack(PopupLayer);
         };
     Open(panel);
     return *panel;

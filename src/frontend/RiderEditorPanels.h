@@ -41,8 +41,6 @@ enum : TextId
     textPaste
 };
 
-constexpr int panelLayer = 4; ///< of all panels, as of text entry
-
 /// The same for all panels.
 Box2 PanelWindow();
 /// A row of a list that shows a colour as well.

@@ -87,7 +87,7 @@ static void SayThereIsNone()
 
 void ShowSessionList()
 {
-    const bool isShown = dynamic_cast<const NetworkSessionScreen*>(CurrentScreen(2));
+    const bool isShown = dynamic_cast<const NetworkSessionScreen*>(CurrentScreen(PageLayer));
     if (lanSearch.found.empty())
     {
         if (isShown)

@@ -122,7 +122,7 @@ public:
     /// The page wears the effect that is chosen, or just tried in its popup.
     void Update() override
     {
-        if (!CurrentScreen(4))
+        if (!CurrentScreen(PopupLayer))
             shown = effect;
         ResetCheatFlags();
         if (IsScreenShown(*this))

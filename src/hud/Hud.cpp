@@ -277,7 +277,7 @@ static void UpdateStartLights()
 static bool IsWanted()
 {
     return race->start.step >= StartStep::Lights && !race->replay.isPlaying && !race->Ends() &&
-           raceSettings.mode != GameMode::Demo && !CurrentScreen(2);
+           raceSettings.mode != GameMode::Demo && !CurrentScreen(PageLayer);
 }
 
 void FadeRaceDisplay()

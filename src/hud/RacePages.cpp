@@ -41,7 +41,7 @@ static std::vector<MenuItem> ItemsOf(const std::vector<Choice>& choices)
 static void End(AfterRace next)
 {
     race->End(next);
-    for (const int layer : {2, 4})
+    for (const int layer : {PageLayer, PopupLayer})
         CloseLayer(layer); // the picture fades with it
 }
 static void Leave()
@@ -145,7 +145,8 @@ static void ShowQualifyingMonitor()
 
 static void OpenQualifyingMonitor()
 {
-    if (race->start.WaitsForPlayers() && !race->replay.isPlaying && !CurrentScreen(2) && !race->Ends())
+    if (race->start.WaitsForPlayers() && !race->replay.isPlaying && !CurrentScreen(PageLayer) &&
+        !race->Ends())
         ShowQualifyingMonitor();
 }
 
@@ -166,7 +167,7 @@ public:
         for (const MissingPlayer& player : missing)
             items.push_back({player.name});
         if (items.empty())
-            CloseLayer(4); // the others set off, whatever the player was asked
+            CloseLayer(PopupLayer); // the others set off, whatever the player was asked
         MenuScreen::Update();
     }
 
@@ -354,7 +355,7 @@ static void ShowRaceToWatchers()
         ShowResults();
     else if ((step < StartStep::PeopleFinished || IsSpectatePanelShown()) && session && !IsAnybodyDriving())
         Leave();
-    else if (!CurrentScreen(2))
+    else if (!CurrentScreen(PageLayer))
         ShowSpectatePanel(ShowRaceExitScreen);
 }
 
@@ -368,7 +369,7 @@ static void OpenResults()
                         raceSettings.mode != GameMode::Tutorial && raceSettings.mode != GameMode::Training &&
                         std::any_of(race->bikes.begin(), race->bikes.end(),
                                     [](const auto& bike) { return IsPlayedHere(*bike); });
-    finishedSince = isOver && !CurrentScreen(2) ? finishedSince + 1 : 0;
+    finishedSince = isOver && !CurrentScreen(PageLayer) ? finishedSince + 1 : 0;
     if (finishedSince == delay)
         ShowResults();
 }
@@ -384,7 +385,7 @@ static bool HasLostController(const RaceBike& bike)
 /// Nobody rides on without a controller. Those of the other players still work, and may end the race.
 static void AskForLostPads()
 {
-    if (CurrentScreen(4) || race->Ends() || race->replay.isPlaying)
+    if (CurrentScreen(PopupLayer) || race->Ends() || race->replay.isPlaying)
         return;
     for (const int pad : ActivePads)
         if (const RaceBike* const bike = race->FindPlayer(pad);

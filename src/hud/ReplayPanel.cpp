@@ -253,7 +253,7 @@ void ShowReplayPanel()
                    if (!raceSetup.isReplay)
                        return race->replay.Ask(ReplayRequest::Leave);
                    race->End();
-                   CloseLayer(2); // the picture fades with it
+                   CloseLayer(PageLayer); // the picture fades with it
                });
 }
 
@@ -271,7 +271,8 @@ void ShowSpectatePanel(std::function<void()> left)
 
 bool IsSpectatePanelShown()
 {
-    return !race->replay.isPlaying && dynamic_cast<const ReplayPanelScreen*>(CurrentScreen(2)) != nullptr;
+    return !race->replay.isPlaying &&
+           dynamic_cast<const ReplayPanelScreen*>(CurrentScreen(PageLayer)) != nullptr;
 }
 
 // Keeping one

@@ -287,5 +287,5 @@ std::shared_ptr<Screen> MakeQualifyingPage(std::vector<MenuItem> choices)
 
 bool IsQualifyingPageShown()
 {
-    return dynamic_cast<const QualifyingPage*>(CurrentScreen(2)) != nullptr;
+    return dynamic_cast<const QualifyingPage*>(CurrentScreen(PageLayer)) != nullptr;
 }

@@ -184,7 +184,7 @@ class SaveWarningScreen : public Screen
 public:
     SaveWarningScreen(const std::string& text, std::function<void()> save) : text(text), save(std::move(save))
     {
-        layer = 4;
+        layer = PopupLayer;
         kind = PausesRace;
         fadeIn = fadeOut = FadeSteps(8);
     }

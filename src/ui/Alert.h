@@ -20,7 +20,7 @@ struct AlertOptions
         false; ///< back answers with the number of buttons, at least 1: a value that no button has
     std::string title = {};
     int pad = -1; ///< who may answer; -1: all
-    int layer = 4;
+    int layer = PopupLayer;
     std::function<bool()> isOver = {}; ///< nobody need answer any more: as if the player went back
     bool isNarrated = false;           ///< music and speech go on
     AlertMeasures measures = StandardMeasures();

@@ -57,7 +57,7 @@ class ValueScreen : public Screen
 public:
     explicit ValueScreen(Value& value) : link(value.self)
     {
-        layer = 4;
+        layer = PopupLayer;
         fadeIn = fadeOut = FadeSteps(8);
     }
 
@@ -183,7 +183,7 @@ public:
     {
         if (value.asPage)
         {
-            layer = 2;
+            layer = PageLayer;
             fadeIn = fadeOut = FadeSteps(20);
         }
     }
@@ -246,8 +246,8 @@ public:
                         .horizontal = true,
                         .size = choicesSize,
                         .growth = 0};
-        const Box2 room =
-            DrawValuePopup(*value, enumPopup, std::move(hints), layer != 2, MeasureChoices(list) + 2 * inset);
+        const Box2 room = DrawValuePopup(*value, enumPopup, std::move(hints), layer != PageLayer,
+                                         MeasureChoices(list) + 2 * inset);
         list.at = {room.min.x + inset, room.min.y + choicesY};
         list.longest = room.Width() - 2 * inset;
         DrawListWidget(list);
@@ -257,7 +257,7 @@ private:
     /// A popup goes by itself; a page waits for whoever opened it.
     int Leave(int result)
     {
-        if (layer != 2)
+        if (layer != PageLayer)
             GoBack(layer);
         return result;
     }

@@ -33,8 +33,7 @@ struct Layer
     std::shared_ptr<Showing> current, outgoing;
     std::deque<ScreenRecord> history; ///< the newest first
 };
-constexpr int layerCount = 9, pageLayer = 2, popupLayer = 4, overlayLayer = 3, coveringLayer = 7;
-static std::array<Layer, layerCount> layers;
+static std::array<Layer, LayerCount> layers;
 static size_t historyDepth = 16;
 static int timesStarted = 0;
 
@@ -73,7 +72,7 @@ static void SoundPendingPress()
 static void FinishFadeIn(int layer, Showing& showing)
 {
     showing.progress = 0;
-    if (layer == pageLayer && !(GetGameStateFlags() & InRace))
+    if (layer == PageLayer && !(GetGameStateFlags() & InRace))
         stepsSincePage = 0;
     showing.screen->Shown();
 }
@@ -109,8 +108,8 @@ static void Show(ScreenRecord record, bool atOnce)
 {
     SoundPendingPress();
     Screen& screen = *record.screen;
-    const int index = std::clamp(screen.layer, 0, layerCount - 1);
-    if (index != overlayLayer)
+    const int index = std::clamp(screen.layer, 0, LayerCount - 1);
+    if (index != OverlayLayer)
         for (size_t i = 0; i < heldBefore.size(); ++i)
             heldBefore[i] = PlayerInputs[i].buttons;
     Layer& layer = layers[size_t(index)];
@@ -119,10 +118,10 @@ static void Show(ScreenRecord record, bool atOnce)
     if (atOnce)
         RemoveOutgoing(layer);
     CloseLayer(index, atOnce);
-    if (index == coveringLayer && layers[popupLayer].current)
+    if (index == CoveringLayer && layers[PopupLayer].current)
     {
-        CloseLayer(popupLayer + 1);
-        CloseLayer(popupLayer);
+        CloseLayer(PopupLayer + 1);
+        CloseLayer(PopupLayer);
     }
 
     const auto showing = std::make_shared<Showing>(Showing{std::move(record)});
@@ -181,7 +180,7 @@ void GoBack(int index)
 
 static int FindLayer(const Screen& screen)
 {
-    for (int i = layerCount - 1; i >= 0; --i)
+    for (int i = LayerCount - 1; i >= 0; --i)
         if (CurrentScreen(i) == &screen)
             return i;
     return -1;
@@ -215,8 +214,8 @@ bool IsScreenShown(uint32_t kinds, bool orFadingOut)
 
 bool IsPageShown()
 {
-    for (int i = 0; i < layerCount; ++i)
-        if (i != overlayLayer && CurrentScreen(i))
+    for (int i = 0; i < LayerCount; ++i)
+        if (i != OverlayLayer && CurrentScreen(i))
             return true;
     return false;
 }
@@ -346,7 +345,7 @@ void UpdateScreens()
     ShowWaitingAlert();
     look::UpdateSkin();
     bool isHeard = true;
-    for (int i = layerCount - 1; i >= 0; --i)
+    for (int i = LayerCount - 1; i >= 0; --i)
     {
         Layer& layer = layers[size_t(i)];
         UpdateOutgoing(layer);
@@ -362,14 +361,14 @@ void UpdateScreens()
             if (showing->progress > -1e-4f) // the sum of many parts
                 FinishFadeIn(i, *showing);
         }
-        else if (isHeard && i != overlayLayer)
+        else if (isHeard && i != OverlayLayer)
             HandleInput(i, showing);
         if (CurrentUpdate != mode || timesStarted != started)
         {
             isPressPending = false;
             return; // another mode runs now, and these layers are no longer its own
         }
-        if (i != overlayLayer)
+        if (i != OverlayLayer)
             isHeard = false;
     }
     if (stepsSincePage++ == saveAfterSteps)
@@ -394,10 +393,10 @@ void DrawScreens()
 {
     SetUiProjection();
     look::ResetSlant();
-    int focus = layerCount - 1;
-    while (focus >= 0 && (focus == overlayLayer || !layers[size_t(focus)].current))
+    int focus = LayerCount - 1;
+    while (focus >= 0 && (focus == OverlayLayer || !layers[size_t(focus)].current))
         --focus;
-    for (int i = 0; i < layerCount; ++i)
+    for (int i = 0; i < LayerCount; ++i)
     {
         const Layer& layer = layers[size_t(i)];
         if (layer.outgoing)

@@ -26,6 +26,18 @@
 #include <string>
 #include <vector>
 
+/// Each lies over those before it.
+enum ScreenLayer : int
+{
+    PageLayer = 2,
+    OverlayLayer = 3, ///< leaves what players press to the others
+    PopupLayer = 4,   ///< questions, panels and text entry
+    ChatLayer = 6,
+    CoveringLayer = 7, ///< closes popups: players wait for something
+    BlackLayer = 8,    ///< the menus turn black and are left
+    LayerCount
+};
+
 class Screen
 {
 public:
@@ -61,7 +73,7 @@ public:
         HandsOff = 0x20,  ///< this machine's players are off the road meanwhile
         KeepsMusic = 0x80 ///< it stays as loud as it is
     };
-    int layer = 2; ///< 0 to 8: 2 for pages, 4 for questions; 3 lies over others without taking their input
+    int layer = PageLayer;
     uint32_t kind = 0;
     int fadeIn = 0, fadeOut = 0; ///< steps
 };
@@ -89,7 +101,7 @@ enum class Way
 void GoToScreen(std::shared_ptr<Screen> screen, ScreenResult finished = {}, int pad = -1,
                 Way way = Way::Onwards);
 /// The previous page; the bottom one closes.
-void GoBack(int layer = 2);
+void GoBack(int layer = PageLayer);
 void CloseLayer(int layer, bool atOnce = false);
 /// Wherever it is current.
 void CloseScreen(const Screen& screen, bool atOnce = false);
@@ -127,11 +139,11 @@ const ScreenRecord& NewestInHistory(int layer);
 template <class T>
 T* PopMenuHistoryTo()
 {
-    while (const auto& newest = NewestInHistory(2).screen)
+    while (const auto& newest = NewestInHistory(PageLayer).screen)
     {
         if (T* const found = dynamic_cast<T*>(newest.get()))
             return found;
-        PopScreenHistory(2);
+        PopScreenHistory(PageLayer);
     }
     return nullptr;
 }

@@ -44,7 +44,7 @@ static int32_t ReadTyped(uint32_t& buttons)
 
 NameEntryScreen::NameEntryScreen(const Options& options) : options(options)
 {
-    layer = 4;
+    layer = PopupLayer;
     kind = PausesRace;
     fadeIn = fadeOut = FadeSteps(8);
     state.text = options.text;
@@ -92,7 +92,7 @@ void AskForText(std::shared_ptr<NameEntryScreen> page, std::function<void(const 
         [page = std::weak_ptr(page), entered = std::move(entered)](int result)
         {
             const std::shared_ptr<NameEntryScreen> entry = page.lock();
-            GoBack(4);
+            GoBack(PopupLayer);
             if (result == 0 && entry)
                 entered(entry->Text());
         },
@@ -102,7 +102,6 @@ void AskForText(std::shared_ptr<NameEntryScreen> page, std::function<void(const 
 // A line for the others
 
 std::string chatLine;
-constexpr int chatLayer = 6;
 
 class ChatScreen : public Screen
 {
@@ -110,7 +109,7 @@ public:
     ChatScreen(std::function<bool()> isOpen, std::function<void(const std::string&)> sent)
         : isOpen(std::move(isOpen)), sent(std::move(sent))
     {
-        layer = chatLayer;
+        layer = ChatLayer;
     }
 
     void Enter() override
@@ -161,7 +160,7 @@ private:
 
 bool IsChatOpen()
 {
-    return dynamic_cast<const ChatScreen*>(CurrentScreen(chatLayer)) != nullptr;
+    return dynamic_cast<const ChatScreen*>(CurrentScreen(ChatLayer)) != nullptr;
 }
 
 void ShowChatEntry(std::function<bool()> isOpen, std::function<void(const std::string&)> sent)
@@ -220,7 +219,7 @@ public:
     IPEntryScreen(std::string title, const platform::UdpAddress& shown)
         : text(WriteAddress(shown)), title(std::move(title))
     {
-        layer = 4;
+        layer = PopupLayer;
         kind = PausesRace;
         fadeIn = fadeOut = FadeSteps(8);
     }
@@ -302,7 +301,7 @@ void AskForAddress(const std::string& title, const platform::UdpAddress& shown,
                [page = std::weak_ptr(screen), entered = std::move(entered)](int result)
                {
                    const std::shared_ptr<IPEntryScreen> entry = page.lock();
-                   GoBack(4);
+                   GoBack(PopupLayer);
                    if (result == 0 && entry)
                        entered(ReadAddress(entry->text));
                });
