@@ -40,8 +40,8 @@ static int timesStarted = 0;
 int defaultInputOwner = -1;
 
 /// Profiles and settings are saved soon after a page has been reached.
-constexpr int saveAfterSteps = 2;
-static int stepsSincePage = 1234;
+constexpr int saveAfterSteps = 2, longAgo = 1000;
+static int stepsSincePage = longAgo;
 
 /// Select or back was pressed: the page that follows from it makes a sound.
 static bool isPressPending = false;
@@ -59,7 +59,7 @@ void InitScreens(int depth)
     OnScopeEnd(ForgetScreens, nullptr); // pages know what belongs to their mode
     historyDepth = size_t(depth);
     defaultInputOwner = -1;
-    stepsSincePage = 1234;
+    stepsSincePage = longAgo;
     isPressPending = false;
 }
 
@@ -229,9 +229,8 @@ int GetScreenInputOwner(const Screen& screen)
 // Input
 
 /// Groups that are reported alone, the first ones before the others.
-static constexpr uint32_t pressedGroups[] = {
-    ButtonSelect,           ButtonBack,   ButtonExtra | ButtonPaste | 0x100000,
-    ButtonCopy | ButtonEnd, ButtonDelete, ButtonPause};
+static constexpr uint32_t pressedGroups[] = {ButtonSelect,           ButtonBack,   ButtonExtra | ButtonPaste,
+                                             ButtonCopy | ButtonEnd, ButtonDelete, ButtonPause};
 static constexpr uint32_t repeatedGroups[] = {ButtonUp, ButtonDown, ButtonLeft, ButtonRight};
 
 static uint32_t ReadPad(int pad)
@@ -353,15 +352,14 @@ void UpdateScreens()
         if (!showing)
             continue;
         showing->screen->Update();
-        if (layer.current != showing)
-            ;
-        else if (showing->progress < 0)
+        const bool isCurrent = layer.current == showing; // it may have closed or replaced itself
+        if (isCurrent && showing->progress < 0)
         {
             showing->progress += 1.0f / float(std::max(showing->screen->fadeIn, 1));
             if (showing->progress > -1e-4f) // the sum of many parts
                 FinishFadeIn(i, *showing);
         }
-        else if (isHeard && i != OverlayLayer)
+        else if (isCurrent && isHeard && i != OverlayLayer)
             HandleInput(i, showing);
         if (CurrentUpdate != mode || timesStarted != started)
         {
