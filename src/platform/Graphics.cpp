@@ -532,7 +532,8 @@ void Draw(const DrawCall& call)
     }
     if (call.depth)
         BindTexture(TextureStages + (call.depth->Layout().samples > 1), call.depth);
-    UseProgram(*call.vertexShader, *call.pixelShader, call.state.alphaReference != 0);
+    if (!UseProgram(*call.vertexShader, *call.pixelShader, call.state.alphaReference != 0))
+        return;
     ++graphicsCounters.draws;
     if (points)
         return DrawPoints(call);

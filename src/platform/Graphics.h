@@ -224,8 +224,8 @@ private:
         0; ///< a pixel program without the alpha test, which keeps cards from skipping hidden pixels
     uint32_t serial = 0;
 };
-/// Links the pair now: otherwise its first draw would wait for it.
-void PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
+/// Links the pair now: otherwise its first draw would wait for it. Should the driver refuse it, the result says why.
+std::string PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
 constexpr int VertexConstantCount = 96;
 constexpr int PixelConstantCount = 32;

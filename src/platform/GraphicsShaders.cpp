@@ -206,6 +206,7 @@ struct Program
     uint32_t vertexSerial = 0, pixelSerial = 0;
     bool alphaTest = false;
     GLuint name = 0;
+    std::string refusal; ///< why the driver won't link it; empty when it works
     Uniforms uniforms[4];
 };
 
@@ -244,7 +245,13 @@ static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
     glDetachShader(program.name, pixelName);
     GLint linked = 0;
     glGetProgramiv(program.name, GL_LINK_STATUS, &linked);
-    graphicsCounters.programsRefused += !linked;
+    if (!linked)
+    {
+        char log[2048] = "";
+        glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
+        program.refusal = *log ? log : "no reason given";
+        ++graphicsCounters.programsRefused;
+    }
     glUseProgram(program.name);
     const char* const units[] = {"stage0", "stage1", "stage2", "stage3", "depths", "depthSamples"};
     for (int i = 0; i < TextureStages + 2; ++i)
@@ -258,7 +265,7 @@ static void Link(const Shader& vertex, const Shader& pixel, bool alphaTest)
 }
 
 /// Makes the pair current. It is linked first if it was never used before.
-static void SelectProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
+static Program& SelectProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
     std::vector<Program>& programs = Programs();
     const auto isWanted = [&](const Program& program)
@@ -267,31 +274,33 @@ static void SelectProgram(const Shader& vertex, const Shader& pixel, bool alphaT
                program.pixelSerial == ShaderAccess::Serial(pixel) && program.alphaTest == alphaTest;
     };
     if (current < programs.size() && isWanted(programs[current]))
-        return;
+        return programs[current];
     const auto found = std::find_if(programs.begin(), programs.end(), isWanted);
     current = size_t(found - programs.begin());
     if (found == programs.end())
         Link(vertex, pixel, alphaTest);
     else
         Send(glUseProgram, programs[current].name);
+    return programs[current];
 }
 
-void PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
+std::string PrepareProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
-    if (vertex && pixel)
-        SelectProgram(vertex, pixel, alphaTest);
+    return vertex && pixel ? SelectProgram(vertex, pixel, alphaTest).refusal : std::string();
 }
 
-void UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
+bool UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest)
 {
-    SelectProgram(vertex, pixel, alphaTest);
-    std::vector<Program>& programs = Programs();
-    for (Uniforms& uniforms : programs[current].uniforms)
+    Program& program = SelectProgram(vertex, pixel, alphaTest);
+    if (!program.refusal.empty())
+        return false;
+    for (Uniforms& uniforms : program.uniforms)
         if (uniforms.count && uniforms.version != uniforms.source->version)
         {
             Send(glUniform4fv, uniforms.location, uniforms.count, uniforms.source->values);
             uniforms.version = uniforms.source->version;
         }
+    return true;
 }
 
 void ForgetShader(uint32_t serial)

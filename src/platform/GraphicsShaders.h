@@ -5,8 +5,8 @@
 
 namespace platform
 {
-/// Makes the pair current, with all registers up to date.
-void UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
+/// Makes the pair current, with all registers up to date. False when the driver refuses it.
+bool UseProgram(const Shader& vertex, const Shader& pixel, bool alphaTest);
 
 /// Half a pixel in x and y, then the size of a pixel for points, zero for other shapes; whether edges are smoothed.
 void SetScreenConstants(const float (&values)[8]);

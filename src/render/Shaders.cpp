@@ -170,7 +170,12 @@ void PrepareRacePrograms()
 {
     for (const auto& [vertex, pixel, alphaTest] : racePrograms)
         if (const platform::Shader* const half = pixelFiles ? pixelFiles->Find(pixel) : nullptr)
-            platform::PrepareProgram(*vertexFiles->Find(vertex), *half, alphaTest);
+        {
+            const std::string refusal =
+                platform::PrepareProgram(*vertexFiles->Find(vertex), *half, alphaTest);
+            if (!refusal.empty())
+                LogPrintf("The driver refuses \"%s\" with \"%s\": %s\n", vertex, pixel, refusal);
+        }
 }
 
 // Choosing a program. A draw that has none of its own gets the nearest one, and the log says so once.

@@ -38,6 +38,31 @@ TEST_F(Shaders, TheDriverTakesEveryProgram)
     EXPECT_EQ(platform::graphicsCounters.programsRefused, 0);
 }
 
+/// The program of the draw before would paint it otherwise.
+TEST_F(Shaders, APairThatTheDriverRefusesDrawsNothing)
+{
+    const platform::GraphicsCounters before = platform::graphicsCounters;
+    const platform::Shader vertex(platform::Shader::Stage::Vertex,
+                                  "out vec3 odd;\nvoid vertex() { position = inPosition; odd = vec3(1.0); }"),
+        pixel(platform::Shader::Stage::Pixel, "in vec4 odd;\nvec4 pixel() { return odd; }");
+    ASSERT_TRUE(vertex && pixel);
+    EXPECT_NE(platform::PrepareProgram(vertex, pixel, false), "");
+    Draw(
+        [&]
+        {
+            BindSingleTexture(nullptr);
+            FillRectangle(0, 0, Size, Size, 0xFF0000FF);
+            FlushBatch();
+            platform::Clear({.clearColour = true});
+            platform::DrawCall again = nextDraw;
+            again.vertexShader = &vertex;
+            again.pixelShader = &pixel;
+            platform::Draw(again);
+        });
+    EXPECT_COLOUR(32, 32, 0x000000);
+    platform::graphicsCounters = before;
+}
+
 TEST_F(Shaders, WithoutPs20ThereIsNoBloom)
 {
     dx.ps20 = false;
