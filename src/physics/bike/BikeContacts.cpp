@@ -67,7 +67,7 @@ void GPBike::Shake(float strength)
 {
     const bool left = jitter != 0 ? jitter > 0 : RandomBits(strength, 1) == 0;
     const float amount = float(RandomBits(position.x, 3) + 1) * 0.25f * bikeTweaks.jitter.amount * strength;
-    jitter = Limit(jitter + (left ? amount : -amount) * 0.14916097f, bikeTweaks.jitter.max);
+    jitter = Limit(jitter + (left ? amount : -amount) * (mphPerMetre / 15), bikeTweaks.jitter.max);
 }
 
 void GPBike::ProcessContacts(float h)
@@ -112,7 +112,7 @@ float GPBike::FrictionFactor(int wheel) const
     factor *= handling.weatherGrip;
     factor = std::max(factor, float(bikeTweaks.sim.offroadMinFriction));
 
-    const float over100mph = std::min(speed * 0.022374146f - 1, 1.0f);
+    const float over100mph = std::min(speed * (mphPerMetre / 100) - 1, 1.0f);
     const float suspension = wheel == 0 ? entry.suspensionFront : entry.suspensionRear;
     return factor * (1 + over100mph * handlingTweaks.suspensionEffect * suspension);
 }

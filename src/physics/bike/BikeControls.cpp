@@ -48,7 +48,8 @@ void GPBike::UpdateControls(float dt)
 
     const bool wantsNothing = throttleTarget == 0 && frontBrakeTarget == 0 && backBrakeTarget == 0;
     const bool reverse = gearbox.shiftRequest == ShiftRequest::Reverse;
-    if (wheelContactCount >= 1 && ForwardSpeed() < 0.39951867f && !reverse &&
+    constexpr float almostStill = 0.39951867f; // metres per second
+    if (wheelContactCount >= 1 && ForwardSpeed() < almostStill && !reverse &&
         (wantsNothing || gearbox.shiftRequest == ShiftRequest::Hold))
         brakeTarget = 1; // a standing bike stays where it is
 

@@ -7,7 +7,7 @@
 #include "physics/bike/HandlingTweaks.h"
 
 /// Metres per second. Below it forces fade, so that a standing bike stays where it is.
-constexpr float crawl = 0.13408335f;
+constexpr float crawl = 0.3f * metrePerMph;
 
 /// How much of a force a bike at this speed feels.
 static float FadeAtRest(float speed)

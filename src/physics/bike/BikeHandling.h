@@ -13,6 +13,7 @@
 
 constexpr float mphPerMetre = 2.2374146f; ///< miles per hour in one metre per second
 constexpr float metrePerMph = 0.44694445f;
+constexpr double kmPerMile = 1.609;
 
 struct BikeHandling
 {

@@ -91,7 +91,7 @@ static void LimitSpeeds(BikeOwner& owner, RiderDemand& demand)
     if (owner.slowdownSpeed == 0)
         owner.slowdownSpeed = int(bikeTweaks.input.slowDownSpeed);
     // Over this limit the brake is full at once.
-    LimitSpeed(demand, float(double(owner.pose.speed) * 1.609 - owner.slowdownSpeed), 255);
+    LimitSpeed(demand, float(double(owner.pose.speed) * kmPerMile - owner.slowdownSpeed), 255);
 }
 
 /// The rider's own gear changes. The first tick of the race engages the gear.

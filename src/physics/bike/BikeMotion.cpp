@@ -115,7 +115,7 @@ void GPBike::UpdateSkidTime(float h)
     }
     const float v = ForwardSpeed();
     const float chance = float(RandomBits(v, 255)) / 256;
-    const float weight = 1 - chance * v * 0.04474829f;
+    const float weight = 1 - chance * v * (mphPerMetre / 50);
     wheelSkidTime += std::max(std::min(weight, 1.0f), 0.5f * groundFriction) * h;
 }
 

@@ -233,7 +233,7 @@ static void UpdateSpeed(BikeOwner& owner, const Vector3& from)
     if (!dials.exact)
         speed *= 0.6098f + speed * (0.0054f - speed * 1e-5f);
     pose.speed = speed * 1.15f; // speedometers flatter
-    pose.displaySpeed = owner.showsKmh ? pose.speed * 1.609f : pose.speed;
+    pose.displaySpeed = owner.showsKmh ? pose.speed * float(kmPerMile) : pose.speed;
 }
 
 /// How far the drawn bike points out of its line: in a drift and under hard braking.
