@@ -452,6 +452,7 @@ void CloseGraphics();
 /// False: the device is lost.
 bool ShowPicture(float aspect);
 
+/// OpenGL never loses a device: only tests do (GraphicsFaults), to see that the game would come back.
 enum class DeviceCondition : uint8_t
 {
     Working,
