@@ -110,12 +110,12 @@ static void Start(std::initializer_list<const char*> words)
 
 static const Page* CurrentPage()
 {
-    return dynamic_cast<const Page*>(CurrentScreen(2));
+    return dynamic_cast<const Page*>(CurrentScreen(PageLayer));
 }
 
 static bool IsOn(TextId title)
 {
-    return CurrentPage() && !CurrentScreen(4) && CurrentPage()->title == LookupText(title);
+    return CurrentPage() && !CurrentScreen(PopupLayer) && CurrentPage()->title == LookupText(title);
 }
 
 /// Where all ways begin: the main menu, or the question of who plays.
@@ -123,7 +123,7 @@ static bool IsHome()
 {
     const Page* const page = CurrentPage();
     constexpr TextId textChooseProfile = 892;
-    return page && !CurrentScreen(4) && GetGameStateFlags() & InFrontend &&
+    return page && !CurrentScreen(PopupLayer) && GetGameStateFlags() & InFrontend &&
            ((dynamic_cast<const FirstMenu*>(page) && page->title.empty()) ||
             page->title == LookupText(textChooseProfile));
 }
@@ -152,11 +152,11 @@ static void GoHome(Hands* hands = nullptr)
             return;
         if (TextEntryTyping)
             SDL_Delay(250); // what is typed in the first moment doesn't count
-        const bool wasAsked = CurrentScreen(4);
+        const bool wasAsked = CurrentScreen(PopupLayer);
         if (wasAsked && presses > 5)
             SDL_Delay(100); // the search for games takes its time, however fast the steps are
         PressTogether(presses % 7 == 6 ? Hands::A : Hands::B, hands);
-        if (!wasAsked && CurrentScreen(4))
+        if (!wasAsked && CurrentScreen(PopupLayer))
             PressTogether(Hands::A, hands);
     }
     GiveUp("There is no way back from \"" + (CurrentPage() ? CurrentPage()->title : "nowhere") + "\"");

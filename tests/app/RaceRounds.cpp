@@ -123,7 +123,7 @@ static const std::pair<const char*, void (*)()> phases[] = {
      {
          ReachStep(StartStep::Racing);
          LetFinish(0);
-         StepUntil("there are results", [] { return CurrentScreen(2) != nullptr; });
+         StepUntil("there are results", [] { return CurrentScreen(PageLayer) != nullptr; });
          Wait(60);
      }},
     {"replay behind the results",
@@ -131,7 +131,7 @@ static const std::pair<const char*, void (*)()> phases[] = {
      {
          ReachStep(StartStep::Racing);
          LetFinish(0);
-         StepUntil("there are results", [] { return CurrentScreen(2) != nullptr; });
+         StepUntil("there are results", [] { return CurrentScreen(PageLayer) != nullptr; });
          ShowReplayPanel();
          Wait(100);
      }},
@@ -141,7 +141,7 @@ static const std::pair<const char*, void (*)()> phases[] = {
 static void End(AfterRace next)
 {
     race->End(next);
-    CloseLayer(2);
+    CloseLayer(PageLayer);
 }
 
 /// The three ways out of a race, each of which leads into another one.

@@ -31,7 +31,7 @@ class MenuPages : public PageTest
 protected:
     ~MenuPages() override { unlockableGoals.clear(); }
 
-    static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(2)); }
+    static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(PageLayer)); }
 };
 
 /// Keeps profiles in an empty folder for as long as it exists.
@@ -227,12 +227,12 @@ TEST_F(MenuPages, ABestLapIsAnnouncedAtTheNextStartWhenTheGameWasClosed)
     player.signedIn = false;
     ShowFirstSignOn();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
     player.record.bestTimes[0][2] = {.isNew = 1, .time = 5000};
     SignOutAllProfiles([] {});
     ShowFirstSignOn();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
-    EXPECT_TRUE(CurrentScreen(4));
+    EXPECT_TRUE(CurrentScreen(PopupLayer));
 }
 
 TEST_F(MenuPages, ABestLapIsReadBeforeTheCommandLineLeadsOn)
@@ -243,7 +243,7 @@ TEST_F(MenuPages, ABestLapIsReadBeforeTheCommandLineLeadsOn)
     player.record.bestTimes[0][2] = {.isNew = 1, .time = 5000};
     ShowMainMenu();
     UpdateSessionPages();
-    EXPECT_TRUE(CurrentScreen(4));
+    EXPECT_TRUE(CurrentScreen(PopupLayer));
     startOrder = {};
     SetGameStateFlags(flags);
 }
@@ -281,7 +281,7 @@ TEST_F(MenuPages, WhoeverIsLeftOfTwoFriendsCanJoinAGame)
     ShowMultiplayerMenu();
     hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
     EXPECT_EQ(ActivePlayers().size(), 1u) << "the one who is still there";
-    EXPECT_TRUE(dynamic_cast<const FirstMenu*>(CurrentScreen(2))) << "and may go on";
+    EXPECT_TRUE(dynamic_cast<const FirstMenu*>(CurrentScreen(PageLayer))) << "and may go on";
 }
 
 TEST_F(MenuPages, AFriendWhoseControllerWakesUpWaitsForTheFirstPlayer)
@@ -357,7 +357,7 @@ TEST_F(MenuPages, LockedVideosSayHowToEarnThem)
     EXPECT_TRUE(Menu().items[0].locked);
     EXPECT_FALSE(Menu().items[1].locked);
     Press({ButtonSelect});
-    EXPECT_TRUE(CurrentScreen(4)) << "the description";
+    EXPECT_TRUE(CurrentScreen(PopupLayer)) << "the description";
     Press({ButtonSelect, ButtonDown, ButtonDown});
     EXPECT_EQ(Menu().selection, 1) << "the blank row is never reached";
 }
@@ -448,7 +448,7 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     EXPECT_FALSE(session);
     EXPECT_FALSE(IsLobbyShown());
     Press({});
-    EXPECT_TRUE(CurrentScreen(4)) << "the guest learns why";
+    EXPECT_TRUE(CurrentScreen(PopupLayer)) << "the guest learns why";
     Press({ButtonSelect});
     SetGameStateFlags(0);
     EnterLoadingState = nullptr;
@@ -486,16 +486,16 @@ TEST_F(MenuPages, TheEndOfASessionClosesWhatCoversItsPages)
     const std::string first = Menu().title;
     GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
     Press({ButtonSelect, ButtonRight}); // the second helmet, over the page whose rider wears it
-    ASSERT_NE(CurrentScreen(4), nullptr);
+    ASSERT_NE(CurrentScreen(PopupLayer), nullptr);
     session->Leave();
     UpdateSessionPages();
-    EXPECT_EQ(CurrentScreen(4), nullptr);
+    EXPECT_EQ(CurrentScreen(PopupLayer), nullptr);
     EXPECT_EQ(Menu().title, first);
     EXPECT_EQ(player.record.career.rider.appearance.helmet, 1u) << "what was edited is kept";
     Press({});
-    EXPECT_NE(CurrentScreen(4), nullptr) << "the news";
+    EXPECT_NE(CurrentScreen(PopupLayer), nullptr) << "the news";
     Press({ButtonSelect});
-    EXPECT_EQ(CurrentScreen(4), nullptr);
+    EXPECT_EQ(CurrentScreen(PopupLayer), nullptr);
     SetGameStateFlags(0);
 }
 
@@ -505,10 +505,10 @@ TEST_F(MenuPages, TheQuestionToJoinARaceClosesWhenTheHostLeaves)
     HostSession(Session::Kind::SplitScreen, 0);
     session->call = Session::Call::Ask;
     UpdateSessionPages();
-    EXPECT_TRUE(CurrentScreen(4));
+    EXPECT_TRUE(CurrentScreen(PopupLayer));
     session->Leave();
     UpdateSessionPages();
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
     Press({ButtonSelect}); // he has read why
     SetGameStateFlags(0);
 }
@@ -619,7 +619,7 @@ TEST_F(MenuPages, AGearboxIsKeptWhenARaceTakesThePage)
 {
     ShowBikeSetup();
     Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect, ButtonRight, ButtonSelect});
-    CloseLayer(2, true);
+    CloseLayer(PageLayer, true);
     player.LoadKeptSetup(); // on another evening
     EXPECT_FLOAT_EQ(player.setup.gearRatios[1], 1.8f);
 }

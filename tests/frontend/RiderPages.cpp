@@ -141,9 +141,9 @@ TEST_F(RiderPages, EachPanelLeadsBackToTheOneBefore)
     Press({ButtonDown, ButtonSelect}); // the first logo of the bike becomes a text
     Press({ButtonUp, ButtonSelect});   // "Tarvex", as it is proposed
     Press({ButtonSelect});
-    EXPECT_NE(CurrentScreen(4), nullptr) << "the properties of the logo";
+    EXPECT_NE(CurrentScreen(PopupLayer), nullptr) << "the properties of the logo";
     Press({ButtonBack, ButtonBack, ButtonBack});
-    EXPECT_EQ(CurrentScreen(4), nullptr) << "the page";
+    EXPECT_EQ(CurrentScreen(PopupLayer), nullptr) << "the page";
     editor->Store();
     const RiderAppearance& look = player.record.career.rider.appearance;
     EXPECT_EQ(look.bikeLogos[0].kind, LogoLayer::Text);

@@ -68,8 +68,8 @@ TEST_P(RacePagesTest, ThePauseMenuLeadsEverywhere)
         EXPECT_TRUE(IsScreenShown(Screen::PausesRace));
         Press(c.presses);
         EXPECT_EQ(race->afterRace, c.afterRace);
-        EXPECT_EQ(CurrentScreen(2) != nullptr, c.isOpen);
-        EXPECT_FALSE(CurrentScreen(4));
+        EXPECT_EQ(CurrentScreen(PageLayer) != nullptr, c.isOpen);
+        EXPECT_FALSE(CurrentScreen(PopupLayer));
         race->afterRace = AfterRace::None;
         InitScreens();
     }
@@ -110,7 +110,7 @@ TEST_P(RacePagesTest, TheGridWaitsForThePlayer)
     EXPECT_EQ(race->start.step, StartStep::Grid);
     Press({A});
     EXPECT_GT(race->start.step, StartStep::Grid);
-    EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
 }
 
 TEST_P(RacePagesTest, EverybodyIsWaitedFor)
@@ -130,8 +130,8 @@ TEST_P(RacePagesTest, EverybodyIsWaitedFor)
     missing.clear();
     Press({});
     EXPECT_GT(race->start.step, before);
-    EXPECT_FALSE(CurrentScreen(2));
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 TEST_P(RacePagesTest, ResultsComeSoonAfterTheLine)
@@ -139,7 +139,7 @@ TEST_P(RacePagesTest, ResultsComeSoonAfterTheLine)
     UpdateRacePages();
     race->start.step = StartStep::PlayersFinished;
     int steps = 0;
-    for (; !CurrentScreen(2) && steps < 600; ++steps)
+    for (; !CurrentScreen(PageLayer) && steps < 600; ++steps)
         UpdateRacePages();
     EXPECT_GT(steps, 60) << "the rider has just crossed the line";
     EXPECT_LT(steps, 300);
@@ -154,27 +154,27 @@ TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     Tilt(1, 0);
     Step(60);
     UpdateRacePages();
-    ASSERT_FALSE(CurrentScreen(4));
+    ASSERT_FALSE(CurrentScreen(PopupLayer));
     PlayerInputs[isAlone ? 1 : 0].Reset(3); // no device
     UpdateRacePages();
-    ASSERT_TRUE(CurrentScreen(4));
+    ASSERT_TRUE(CurrentScreen(PopupLayer));
     EXPECT_TRUE(IsScreenShown(Screen::PausesRace));
-    CloseLayer(4, true);
+    CloseLayer(PopupLayer, true);
     UpdateRacePages();
-    EXPECT_TRUE(CurrentScreen(4));
+    EXPECT_TRUE(CurrentScreen(PopupLayer));
 
-    CloseLayer(4, true);
+    CloseLayer(PopupLayer, true);
     SendKey(SDL_SCANCODE_UP, true);
     Step();
     SendKey(SDL_SCANCODE_UP, false);
     UpdateRacePages();
-    EXPECT_EQ(CurrentScreen(4) == nullptr, isAlone) << "he rides on with the keys";
+    EXPECT_EQ(CurrentScreen(PopupLayer) == nullptr, isAlone) << "he rides on with the keys";
 
-    CloseLayer(4, true);
+    CloseLayer(PopupLayer, true);
     RaceBike& bike = *race->FindPlayer(0);
     bike.cursor.highestLap = bike.laps + 1;
     UpdateRacePages();
-    EXPECT_FALSE(CurrentScreen(4)) << "he has finished, and reads his result";
+    EXPECT_FALSE(CurrentScreen(PopupLayer)) << "he has finished, and reads his result";
 }
 
 TEST_P(RacePagesTest, ALonePlayerRidesWithAnyDevice)
@@ -214,14 +214,14 @@ TEST_P(RacePagesTest, QualifyingIsWatchedFromAbove)
     raceSettings.mode = GameMode::ExtremeQualify;
     race->Reset();
     ShowRaceStartScreen();
-    ASSERT_TRUE(CurrentScreen(2));
+    ASSERT_TRUE(CurrentScreen(PageLayer));
     EXPECT_EQ(cameras[0].requestedMode, CameraOrvel);
     const StartStep before = race->start.step;
     Press({B});
     EXPECT_EQ(race->start.step, before);
     Press({A});
     EXPECT_GT(race->start.step, before);
-    EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
 }
 
 TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
@@ -233,13 +233,13 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
         race->FinishTick();
     ASSERT_EQ(race->start.step, StartStep::Lights) << "no time and no lamp starts them";
     UpdateRacePages();
-    ASSERT_TRUE(CurrentScreen(2));
+    ASSERT_TRUE(CurrentScreen(PageLayer));
     Press({A});
     EXPECT_EQ(race->start.step, StartStep::Racing);
     EXPECT_GT(race->clock, 0) << "the others have begun before";
     EXPECT_EQ(race->FindPlayer(0)->times.lapStart, race->clock);
     UpdateRacePages();
-    EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
 
     race->Reset(); // and whoever is in a hurry doesn't get ahead of the others' clocks
     UpdateRacePages();
@@ -259,9 +259,9 @@ TEST_P(RacePagesTest, FinishersWatchTheOthers)
     Press({Up});
     EXPECT_EQ(cameras[0].requestedMode, first);
     Press({Left, Right, A}); // there is no recording to wind
-    EXPECT_TRUE(CurrentScreen(2));
+    EXPECT_TRUE(CurrentScreen(PageLayer));
     Press({B});
-    EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
 }
 
 TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
@@ -289,7 +289,7 @@ TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
     race->replay.PrepareTick(*race);
     EXPECT_TRUE(race->Ends());
     EXPECT_GE(race->clock, clock) << "nobody sees the grid again";
-    EXPECT_FALSE(CurrentScreen(2));
+    EXPECT_FALSE(CurrentScreen(PageLayer));
 }
 
 TEST_P(RacePagesTest, LateJoinersMissTheShow)
@@ -359,9 +359,9 @@ TEST_P(RacePagesTest, ASessionThatEndsIsExplainedInTheMenusOnly)
     ReturnToLobby();
     UpdateSessionPages();
     Press({});
-    EXPECT_TRUE(CurrentScreen(4));
+    EXPECT_TRUE(CurrentScreen(PopupLayer));
     Press({A});
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, RacePagesTest, testing::Values(Hand::Keyboard, Hand::Pad, Hand::Both),

@@ -154,7 +154,7 @@ TEST_P(PagesTest, APopupOutlivesTheValuesOfItsPage)
     value.reset();
     Press({Right});
     EXPECT_EQ(laps, 6);
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 TEST_P(PagesTest, AQuestionGivesAPopupItsValueBack)
@@ -167,7 +167,7 @@ TEST_P(PagesTest, AQuestionGivesAPopupItsValueBack)
     Press({A, B});
     EXPECT_EQ(laps, 5);
     EXPECT_EQ(value.RowText(), "Laps: 5");
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 TEST_P(PagesTest, NamesOnTheGrid)
@@ -186,7 +186,7 @@ TEST_P(PagesTest, NamesOnTheGrid)
     EXPECT_EQ(name, "") << "not done yet";
     Press({Down, Down, A});
     EXPECT_EQ(name, "1a U");
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 TEST_P(PagesTest, TextPromptsAreAlsoAnsweredWithAPad)
@@ -198,7 +198,7 @@ TEST_P(PagesTest, TextPromptsAreAlsoAnsweredWithAPad)
                       [&](const auto& read) { joined = WriteAddress(read); });
         SDL_Delay(210);
         Press({answer});
-        EXPECT_FALSE(CurrentScreen(4));
+        EXPECT_FALSE(CurrentScreen(PopupLayer));
         return joined;
     };
     EXPECT_EQ(ask(B), "");
@@ -264,7 +264,7 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     ShowChatEntry([&] { return isOpen; }, {});
     isOpen = false;
     Step(2);
-    EXPECT_FALSE(CurrentScreen(6));
+    EXPECT_FALSE(CurrentScreen(ChatLayer));
 }
 
 INSTANTIATE_TEST_SUITE_P(Hands, TypingTest, testing::Values(Hand::Keyboard));

@@ -12,7 +12,7 @@
 
 struct TestPage : Screen
 {
-    TestPage(std::string name, std::string& log, int layer = 2, int fade = 0)
+    TestPage(std::string name, std::string& log, int layer = PageLayer, int fade = 0)
         : name(std::move(name)), log(log)
     {
         this->layer = layer;
@@ -75,7 +75,7 @@ protected:
         Step(first, second);
         Step();
     }
-    std::shared_ptr<TestPage> Make(const char* name, int layer = 2, int fade = 0)
+    std::shared_ptr<TestPage> Make(const char* name, int layer = PageLayer, int fade = 0)
     {
         return std::make_shared<TestPage>(name, log, layer, fade);
     }
@@ -86,7 +86,7 @@ protected:
 
 TEST_F(ScreenTest, PagesFadeAndTakeInputOnlyOnceOpen)
 {
-    GoToScreen(Make("a", 2, 8));
+    GoToScreen(Make("a", PageLayer, 8));
     for (int i = 0; i < 7; ++i)
         Step(i % 2 ? uint32_t(ButtonSelect) : 0);
     EXPECT_EQ(TakeLog(), "a+ ");
@@ -96,33 +96,33 @@ TEST_F(ScreenTest, PagesFadeAndTakeInputOnlyOnceOpen)
     EXPECT_EQ(TakeLog(), "a? ");
 
     // A page that is replaced while it fades in was open for a moment.
-    GoToScreen(Make("b", 2, 8));
+    GoToScreen(Make("b", PageLayer, 8));
     GoToScreen(Make("c"));
     EXPECT_EQ(TakeLog(), "a- b+ ax b! b- c+ c! ");
 
     // A page that refuses to be replaced goes at once.
-    const auto stubborn = Make("d", 4, 8);
+    const auto stubborn = Make("d", PopupLayer, 8);
     stubborn->replaceable = false;
     GoToScreen(stubborn);
     TakeLog();
-    GoToScreen(Make("e", 4, 8));
+    GoToScreen(Make("e", PopupLayer, 8));
     EXPECT_EQ(TakeLog(), "d! d- dx e+ e! ");
 }
 
 TEST_F(ScreenTest, OnlyTheTopmostLayerHearsThePlayers)
 {
     GoToScreen(Make("page"));
-    GoToScreen(Make("over", 3));
+    GoToScreen(Make("over", OverlayLayer));
     TakeLog();
     Press(ButtonSelect);
     EXPECT_EQ(TakeLog(), "page? ");
-    GoToScreen(Make("popup", 4));
+    GoToScreen(Make("popup", PopupLayer));
     TakeLog();
     Press(ButtonSelect);
     EXPECT_EQ(TakeLog(), "popup? ");
-    GoToScreen(Make("cover", 7));
+    GoToScreen(Make("cover", CoveringLayer));
     EXPECT_EQ(TakeLog(), "popup- popupx cover+ cover! ");
-    CloseLayer(7);
+    CloseLayer(CoveringLayer);
     TakeLog();
     Press(ButtonSelect);
     EXPECT_EQ(TakeLog(), "page? ");
@@ -147,7 +147,7 @@ TEST_F(ScreenTest, BackLeadsToThePageBeforeAsItWasLeft)
     EXPECT_EQ(chosen, 1);
     EXPECT_EQ(TakeLog(), "sub+ sub! ");
     Press(ButtonBack); // nobody asked for the result: it goes back by itself
-    EXPECT_EQ(CurrentScreen(2), menu.get());
+    EXPECT_EQ(CurrentScreen(PageLayer), menu.get());
     EXPECT_EQ(menu->selection, 1);
 
     // The history holds sixteen; then the layer closes, and stays closed.
@@ -156,13 +156,13 @@ TEST_F(ScreenTest, BackLeadsToThePageBeforeAsItWasLeft)
     for (int i = 15; i >= 0; --i)
     {
         GoBack();
-        ASSERT_TRUE(CurrentScreen(2));
-        EXPECT_EQ(static_cast<TestPage*>(CurrentScreen(2))->name, std::to_string(i));
+        ASSERT_TRUE(CurrentScreen(PageLayer));
+        EXPECT_EQ(static_cast<TestPage*>(CurrentScreen(PageLayer))->name, std::to_string(i));
     }
     for (int i = 0; i < 3; ++i)
     {
         GoBack();
-        EXPECT_FALSE(CurrentScreen(2));
+        EXPECT_FALSE(CurrentScreen(PageLayer));
     }
 }
 
@@ -241,15 +241,15 @@ TEST_F(ScreenTest, ScreensMayReplaceThemselvesAndTheModeWhileTheyAreAsked)
     GoToScreen(page, [&](int answer) { result = answer; });
     Press(ButtonSelect);
     EXPECT_EQ(result, Screen::Close);
-    ASSERT_TRUE(CurrentScreen(2));
-    EXPECT_EQ(static_cast<TestPage*>(CurrentScreen(2))->name, "b");
+    ASSERT_TRUE(CurrentScreen(PageLayer));
+    EXPECT_EQ(static_cast<TestPage*>(CurrentScreen(PageLayer))->name, "b");
 
     GoToScreen(Make("below"));
-    GoToScreen(Make("top", 4), [](int) { InitScreens(); });
+    GoToScreen(Make("top", PopupLayer), [](int) { InitScreens(); });
     TakeLog();
     Press(ButtonSelect);
     EXPECT_EQ(TakeLog(), "top? ");
-    EXPECT_FALSE(CurrentScreen(2) || CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PageLayer) || CurrentScreen(PopupLayer));
 }
 
 TEST_F(ScreenTest, AlertsAnswer)
@@ -285,7 +285,7 @@ TEST_F(ScreenTest, AlertsAnswer)
                 Step();
         }
         EXPECT_EQ(answer, c.answer);
-        EXPECT_EQ(CurrentScreen(4) == nullptr, answer >= 0);
+        EXPECT_EQ(CurrentScreen(PopupLayer) == nullptr, answer >= 0);
         InitScreens();
     }
 }
@@ -309,7 +309,7 @@ TEST_F(ScreenTest, QuestionsWaitForEachOtherAndOutliveTheirMode)
     answer();
     EXPECT_EQ(answers, "a0b0");
     answer();
-    EXPECT_FALSE(CurrentScreen(4));
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
 TEST(MenuListTest, TheSelectionStepsOverDisabledRows)
