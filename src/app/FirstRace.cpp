@@ -5,6 +5,7 @@
 #include "gamedata/RaceSetup.h"
 
 #include <algorithm>
+#include <string>
 
 /// A lesson, or a challenge, on the track of the settings.
 static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather weather)
@@ -26,10 +27,12 @@ static void SetUpSchool(PlayerProfile& guest, GameMode mode, int track, Weather 
     }
 }
 
-/// A guest's quick race, with the choices that a new profile has. Only weather, track and difficulty come from the
-/// settings.
+/// A guest's quick race, with the choices that a new profile has. Only weather, track, difficulty and the grid's file
+/// come from the settings.
 void EnterFirstRace()
 {
+    const std::string grid = raceSettings.startPointFile.Text();
+    const int gridFlags = raceSettings.startPointFlags;
     PlayerProfile& guest = GetPlayerProfile(0);
     guest.signedIn = true;
     RaceChoices& choices = guest.record.quickRace;
@@ -52,5 +55,7 @@ void EnterFirstRace()
         for (BikeGameData& entry : bikeGameData)
             entry.wetWeather.SetValidated(raceSettings.weather == Weather::Rainy);
     }
+    raceSettings.startPointFile.Set(grid);
+    raceSettings.startPointFlags.SetClamped(gridFlags);
     EnterLoadingState(raceMode);
 }

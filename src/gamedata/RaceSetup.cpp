@@ -55,6 +55,9 @@ void SetRaceConditions(Weather weather, int track, bool mirrored, bool reversed)
          {std::pair(Cheat::MirrorTrack, mirrored), std::pair(Cheat::ReverseTrack, reversed)})
         if (!chosenCheats[cheat].locked) // by a command-line word
             chosenCheats[cheat].SetValidated(on);
+    // A grid that a settings file names lies on a single track.
+    raceSettings.startPointFile.Set("");
+    raceSettings.startPointFlags.SetClamped(1);
 }
 
 // The grid

@@ -97,6 +97,7 @@ TEST_F(Players, QuickRacesFillTheGrid)
     PlayerProfile& player = CreateAndSignIn("Ann");
     SetUpTimeTrial(player); // leaves behind settings that a quick race must not find
     EXPECT_TRUE(raceSettings.pitLaneStart);
+    raceSettings.startPointFile.Set("tracks/tokyoex_2004/tokyoex_2004.start");
     const struct
     {
         int championship, laps;
@@ -116,6 +117,7 @@ TEST_F(Players, QuickRacesFillTheGrid)
         EXPECT_EQ(raceSettings.aiDifficulty, AIDifficulty::Legend);
         EXPECT_EQ(raceSettings.mode, GameMode::QuickRace);
         EXPECT_FALSE(raceSettings.pitLaneStart);
+        EXPECT_STREQ(raceSettings.startPointFile, "");
 
         std::set<const RiderData*> riders;
         std::set<int> wanted;
