@@ -25,8 +25,9 @@
 
 #include <algorithm>
 
-static BoolTweakVariable fastMode{"camera/fast", false};          ///< fast forward, as in a replay
-static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10}; ///< ticks per step while it is on
+static BoolTweakVariable fastMode{"camera/fast", false};             ///< fast forward, as in a replay
+static IntTweakVariable fastTicks{"camera/fast_speed", 1, 1, 10};    ///< ticks per step while it is on
+static BoolTweakVariable showPages{"overlays/screens/render", true}; ///< off: pages are there, but not seen
 
 // From the grid to the first step
 
@@ -171,7 +172,8 @@ static void DrawRace()
     if (raceFade.level < 255)
         DrawViews();
     DrawRaceDisplay();
-    DrawScreens();
+    if (showPages)
+        DrawScreens();
     if (raceSettings.mode == GameMode::Demo)
         DrawTimedCaption();
     End2D();
