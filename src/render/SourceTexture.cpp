@@ -18,11 +18,9 @@ SourceTexture::SourceTexture(Loader& loader, const SourceTextureOptions& options
     }
 
     const int last = int(count) - 1;
-    int first = std::max<int>(textureSettings.downsize, options.skipped);
-    while (int(fileWidth >> first) > textureSettings.maxsize ||
-           int(fileHeight >> first) > textureSettings.maxsize)
+    int first = std::min(std::max<int>(textureSettings.downsize, options.skipped), last);
+    while (first < last && textureSettings.maxsize < int(std::max(fileWidth, fileHeight) >> first))
         ++first;
-    first = std::min(first, last);
 
     const auto levelBytes = [&](int level)
     {

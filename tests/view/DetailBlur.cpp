@@ -172,4 +172,9 @@ TEST(SourceTextures, OnlyTheWantedLevelsAreRead)
         EXPECT_EQ(sizes, c.sizes);
         EXPECT_TRUE(!c.options.moreFollows || loader.ReadU8() == 0x5A);
     }
+
+    textureSettings.maxsize = -1; // a line of a settings file may bring a range of its own
+    Loader loader(std::make_unique<MemoryLoader>(file));
+    EXPECT_EQ(SourceTexture(loader, {.blocks = true}).levels.size(), 1u);
+    textureSettings.maxsize = 4096;
 }

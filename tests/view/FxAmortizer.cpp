@@ -1,5 +1,7 @@
 #include "view/effects/FxAmortizer.h"
 #include "render/SceneSettings.h"
+#include "view/TrackSettings.h"
+#include "view/track/DetailBlur.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +11,7 @@ struct FxAmortizerTest : testing::Test
     {
         scene.frameSkipper.enable = true;
         scene.detailBlur.skipFrames = 2;
+        particleView.skipFrames = 2;
     }
 
     /// One frame, with a question in the middle.
@@ -75,4 +78,16 @@ TEST_F(FxAmortizerTest, ParticlesHaveACameraOfTheirOwn)
     camera.position.y = 9;
     EXPECT_FALSE(skipper.CanSkipParticleFrame(camera));
     EXPECT_TRUE(skipper.CanSkipParticleFrame(camera));
+}
+
+TEST_F(FxAmortizerTest, SettingsWithRangesOfTheirOwnDoNoHarm)
+{
+    scene.detailBlur.skipFrames = 0;
+    particleView.skipFrames = 0;
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_FALSE(skipper.CanSkipParticleFrame(camera));
+        EXPECT_FALSE(Skips(1, 0.5f));
+    }
+    EXPECT_EQ(GetDetailBlurStrip(512, 1, false).x, 64);
 }

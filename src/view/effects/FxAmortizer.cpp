@@ -3,8 +3,15 @@
 #include "render/SceneSettings.h"
 #include "view/TrackSettings.h"
 
+#include <algorithm>
 #include <numbers>
 #include <utility>
+
+/// A line of a settings file may bring a range of its own, and let `skipFrames` be 0.
+static bool IsDue(int frame, int skipFrames)
+{
+    return frame % std::max(skipFrames, 1) == 0;
+}
 
 bool CheckCameraDiscontinuity(CameraSnapshot& snapshot, const CameraSnapshot& camera)
 {
@@ -19,7 +26,7 @@ bool FxAmortizer::CanSkipParticleFrame(const CameraSnapshot& camera)
 {
     const bool jumped = CheckCameraDiscontinuity(particleSnapshot, camera);
     const bool forced = std::exchange(forceParticles, false);
-    const bool isDue = !scene.frameSkipper.enable || forced || frameCounter % particleView.skipFrames == 0;
+    const bool isDue = !scene.frameSkipper.enable || forced || IsDue(frameCounter, particleView.skipFrames);
     return !jumped && !isDue;
 }
 
@@ -39,6 +46,6 @@ bool FxAmortizer::CanSkipDetailBlur(const CameraSnapshot& camera, float angle, f
     const bool forced = std::exchange(forceDetailBlur, false);
     detailBlurInvalid |= changed || forced;
     const bool isDue =
-        !scene.frameSkipper.enable || forced || (frameCounter + 1) % scene.detailBlur.skipFrames == 0;
+        !scene.frameSkipper.enable || forced || IsDue(frameCounter + 1, scene.detailBlur.skipFrames);
     return !changed && !isDue;
 }

@@ -72,7 +72,7 @@ platform::Rectangle GetDetailBlurStrip(int size, int frame, bool all)
 {
     if (all)
         return {0, 0, size, size};
-    const int strip = frame / scene.detailBlur.skipFrames % 8;
+    const int strip = frame / std::max<int>(scene.detailBlur.skipFrames, 1) % 8;
     const int left = strip * size / 8, right = (strip + 1) * size / 8;
     return {left, 0, right - left, size};
 }
