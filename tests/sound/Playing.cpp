@@ -315,7 +315,7 @@ TEST_F(SoundPlaying, EverythingAtOnceWithARealDevice)
     }
 }
 
-TEST_F(SoundPlaying, ADeviceThatIsLostIsOpenedAgainBesideTheGame)
+TEST_F(SoundPlaying, ADeviceThatIsLateOrLostIsOpenedBesideTheGame)
 {
     if (IsSdl3())
         GTEST_SKIP() << "it doesn't say when a device has gone";
@@ -336,23 +336,23 @@ TEST_F(SoundPlaying, ADeviceThatIsLostIsOpenedAgainBesideTheGame)
     const auto listen = [&] { return open(pipe.c_str(), O_RDONLY | O_NONBLOCK); };
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+    const auto isHeard = [&](int listener)
+    {
+        PlaySound(Sample::MenuRow);
+        UpdateSound({});
+        std::array<char, 4096> heard{};
+        return read(listener, heard.data(), heard.size()) > 0 && std::ranges::any_of(heard, std::identity());
+    };
+    StartSound(); // nobody answers for now
     const int first = listen();
-    StartSound();
+    EXPECT_TRUE(waitFor([&] { return isHeard(first); }));
     close(first); // the device goes with its next block
     ASSERT_TRUE(waitFor(platform::SoundDeviceIsLost));
     for (int step = 0; step < 150; ++step)
         UpdateSound({});
-    const int listener = listen();
-    EXPECT_TRUE(waitFor(
-        [&]
-        {
-            PlaySound(Sample::MenuRow);
-            UpdateSound({});
-            std::array<char, 4096> heard{};
-            return read(listener, heard.data(), heard.size()) > 0 &&
-                   std::ranges::any_of(heard, std::identity());
-        }));
-    close(listener);
+    const int second = listen();
+    EXPECT_TRUE(waitFor([&] { return isHeard(second); }));
+    close(second);
     std::filesystem::remove_all(folder);
 }
 
