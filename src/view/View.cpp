@@ -1,5 +1,6 @@
 #include "view/View.h"
 
+#include "core/Cheats.h"
 #include "core/Heap.h"
 #include "gamedata/RaceSettings.h"
 #include "race/Race.h"
@@ -99,9 +100,11 @@ void UpdateView()
     UpdateRumble();
 }
 
-/// Each thing is flipped about the ground below it.
+/// Each thing is flipped about the ground below it. In a cartoon the road mirrors none of them.
 static void DrawBikesReflectedInRoad(const Camera& camera)
 {
+    if (renderCheats[Cheat::Toon])
+        return;
     const Matrix4 view = GetTransforms().view;
     const auto place = [&](const RaceBike& bike)
     {
