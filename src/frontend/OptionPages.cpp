@@ -275,6 +275,7 @@ private:
                   {.mayGoBack = true, .pad = OwnerFor(player)});
     }
 
+    /// What replaces the standard set-up needs a name of its own.
     void SaveTo(int slot)
     {
         const SetupSlot& before = profile.record.setups[size_t(slot)];
@@ -283,19 +284,23 @@ private:
             profile.setupSlot = slot;
             profile.StoreSetupSlot(name);
         };
-        if (before.inUse)
-            return ShowAlert(LookupText(textOverwriteSetup), {},
-                             [=, name = std::string(before.name)](int answer)
-                             {
-                                 if (answer == 0)
-                                     store(name);
-                             },
-                             {.mayGoBack = true, .pad = OwnerFor(player)});
-        AskForText({.title = LookupText(textNameSetup),
-                    .text = LookupText(textBikeSetupTitle),
-                    .maxLength = 32,
-                    .maxWidth = 0.26f},
-                   store, OwnerFor(player));
+        const auto askForName = [=, this]
+        {
+            AskForText({.title = LookupText(textNameSetup),
+                        .text = LookupText(textBikeSetupTitle),
+                        .maxLength = 32,
+                        .maxWidth = 0.26f},
+                       store, OwnerFor(player));
+        };
+        if (!before.inUse)
+            return askForName();
+        ShowAlert(LookupText(textOverwriteSetup), {},
+                  [=, name = std::string(before.name)](int answer)
+                  {
+                      if (answer == 0)
+                          name.empty() ? askForName() : store(name);
+                  },
+                  {.mayGoBack = true, .pad = OwnerFor(player)});
     }
 
     const int player;

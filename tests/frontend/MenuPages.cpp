@@ -613,6 +613,14 @@ TEST_F(MenuPages, SetUpsAreKeptInSlots)
            ButtonSelect});
     EXPECT_EQ(player.setupSlot, 0);
     EXPECT_EQ(player.setup.frontTyre, 0);
+
+    // What replaces it has a name. Players are asked first.
+    Press({ButtonDown, ButtonSelect, ButtonRight, ButtonSelect, ButtonDown, ButtonDown, ButtonDown,
+           ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect, ButtonSelect});
+    EXPECT_TRUE(player.IsSetupChanged()) << "not before it has a name";
+    Press({ButtonSelect});
+    EXPECT_FALSE(player.IsSetupChanged());
+    EXPECT_STRNE(player.record.setups[0].name, "");
 }
 
 TEST_F(MenuPages, AGearboxIsKeptWhenARaceTakesThePage)
