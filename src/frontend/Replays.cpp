@@ -10,7 +10,6 @@
 #include "gamedata/ReplayFiles.h"
 #include "input/Input.h"
 #include "race/Replay.h"
-#include "sound/Sound.h"
 #include "ui/MenuScreen.h"
 #include "ui/UiTexts.h"
 
@@ -161,7 +160,6 @@ private:
     void AskToDelete(const SavedReplay& replay)
     {
         constexpr int deletes = 1;
-        PlaySound(Sample::MenuPage);
         ShowAlert(FormatText("%(%s)s", replay.name, LookupText(textDeleteQuestion)),
                   {LookupText(textCancel), LookupText(textDelete)},
                   [this, replay](int button)

@@ -341,7 +341,6 @@ private:
             changes(panel.joined, false);
         else if (pressed & (ButtonDelete | ButtonExtra) && CanDelete(panel)) // pads have no key for it
         {
-            PlaySound(Sample::MenuPage);
             AskToDelete(names[size_t(panel.selection)]);
             return false;
         }

@@ -43,7 +43,7 @@ int defaultInputOwner = -1;
 constexpr int saveAfterSteps = 2, longAgo = 1000;
 static int stepsSincePage = longAgo;
 
-/// Select or back was pressed: the page that follows from it makes a sound.
+/// A button was pressed that may lead to another page, which then makes a sound.
 static bool isPressPending = false;
 
 static void ForgetScreens(void* = nullptr)
@@ -319,7 +319,7 @@ static void HandleInput(int index, const std::shared_ptr<Showing>& showing)
     const uint32_t buttons = ReadMenuInput(showing->pad);
     if (showing->pad >= 0 && showing->pad < InputCount && !IsAlone(showing->pad))
         lastUsedDevice = PlayerInputs[size_t(showing->pad)].DeviceInHand(); // not that of the previous player
-    isPressPending = buttons & (ButtonSelect | ButtonBack | ButtonPause);
+    isPressPending = buttons & (ButtonSelect | ButtonBack | ButtonPause | ButtonExtra | ButtonDelete);
     const int result = showing->screen->HandleInput(buttons);
     const bool isCurrent = layer.current == showing; // it may have closed or replaced itself
     if (isCurrent && (result == Screen::Close || result == Screen::CloseSilently))
