@@ -129,8 +129,6 @@ public:
             working = std::min(working + value->step, value->maximum);
         if (buttons & ButtonLeft)
             working = std::max(working - value->step, value->minimum);
-        if (buttons & ButtonBack)
-            working = *before;
         if (working != last)
         {
             PlaySound(Sample::MenuChoice);
@@ -140,6 +138,8 @@ public:
         }
         if (!(buttons & (ButtonSelect | ButtonBack)))
             return Nothing;
+        if (buttons & ButtonBack)
+            value->set(working = *before);
         value->shown.reset();
         GoBack(layer);
         return buttons & ButtonBack ? int(Back) : 0;

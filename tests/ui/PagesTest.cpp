@@ -70,6 +70,7 @@ TEST_P(PagesTest, MenusAndValues)
     EXPECT_EQ(lapsValue.RowText(), "Laps: 5") << "the row keeps what it had";
     Press({B});
     EXPECT_EQ(laps, 5);
+    EXPECT_EQ(tried, 7) << "going back tries nothing: a pad would shake once more";
     Press({A, Left});
     Send(GetParam(), A, true);
     Step();
