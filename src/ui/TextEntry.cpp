@@ -90,7 +90,9 @@ void TextEntryTypeChar(TextEntryState& state, int32_t code)
 
 static void MoveSideways(TextEntryState& s, int way)
 {
-    if (s.row == buttonRow)
+    if (way < 0 && s.column == 0)
+        s.column = columns - 1; // the right end, even of a wide key
+    else if (s.row == buttonRow)
     {
         constexpr int buttons[] = {0, accentColumn, deleteColumn, doneColumn};
         const int now = int(std::upper_bound(std::begin(buttons), std::end(buttons), s.column) - buttons) - 1;

@@ -178,6 +178,9 @@ TEST_P(PagesTest, NamesOnTheGrid)
     AskForText({.text = "Mika"}, entered);
     Press({A});
     EXPECT_EQ(name, "Mika") << "what is proposed takes one press";
+    AskForText({.text = "Ana"}, entered);
+    Press({Up, Right, Left, Down, A});
+    EXPECT_EQ(name, "Ana") << "left from the first column leads above Done";
 
     name.clear();
     AskForText({.text = "Old", .maxLength = 4}, entered);
