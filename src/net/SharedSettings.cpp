@@ -68,9 +68,11 @@ void SharedSettings::WriteRider(size_t place, OutputPacket& packet) const
 
 void SharedSettings::SendMissing(NetPeer& peer, bool maySend)
 {
-    // Riders are more urgent than what they ride for.
-    static constexpr std::pair<int, int> order[] = {
-        {0, DriversSlot}, {FirstRiderSlot, sharedSlotCount}, {DriversSlot, FirstRiderSlot}};
+    // Riders are more urgent than what they ride for. Results come last: in some races they change all the time.
+    static constexpr std::pair<int, int> order[] = {{0, DriversSlot},
+                                                    {FirstRiderSlot, sharedSlotCount},
+                                                    {PointsSlot, FirstRiderSlot},
+                                                    {DriversSlot, PointsSlot}};
     for (const auto& [first, end] : order)
         for (int slot = first; slot < end; ++slot)
         {

@@ -148,6 +148,28 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     EXPECT_GT(party[2].progress.progress, 0);
 }
 
+TEST_F(SessionRaces, ScoresThatKeepRisingLeaveRoomForOtherNews)
+{
+    RaceParty party(1);
+    SessionOptions& options = party.machines[0]->options;
+    options.scoring = uint8_t(Scoring::Tag);
+    options.tagMode = uint8_t(TagMode::Monopoly);
+    party.JoinAll();
+    party.Run(400);
+    party[0].here->players[0].points = 50;
+    party.Run(1);
+    ASSERT_TRUE(party.Start());
+    party.machines.push_back(std::make_unique<Machine>(party.network, 2));
+    party.Join(2);
+    for (int32_t score = 0; score < 900; ++score)
+    {
+        for (SimpleRace::Bike& bike : party.races[0]->bikes)
+            bike.result = score;
+        party.Ride(1);
+    }
+    EXPECT_EQ(party[2].FindPlayer(party[0].here->players[0].id)->points, 50u);
+}
+
 TEST_F(SessionRaces, NobodyWaitsForThoseWhoStayAway)
 {
     Party party(2);
