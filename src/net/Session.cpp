@@ -176,9 +176,9 @@ void Session::PostNotices()
                 if (!player.name.empty() && !std::exchange(player.announced, true) && isNews &&
                     peer.get() != host)
                     return Notice(textHasJoined, player.DisplayName());
-    const uint16_t before = std::exchange(lastSelected, selectedPeer);
-    if (hosting || race || selectedPeer == before)
+    if (hosting || race || selectedPeer == lastSelected) // whoever rides reads it afterwards
         return;
+    const uint16_t before = std::exchange(lastSelected, selectedPeer);
     if (const NetPeer* const peer = FindPeer(selectedPeer))
         Notice(textIsCommentator, peer->players[0].DisplayName());
     else if (isNews && FindPeer(before))

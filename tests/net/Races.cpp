@@ -170,6 +170,20 @@ TEST_F(SessionRaces, ScoresThatKeepRisingLeaveRoomForOtherNews)
     EXPECT_EQ(party[2].FindPlayer(party[0].here->players[0].id)->points, 50u);
 }
 
+TEST_F(SessionRaces, WhoeverRidesReadsAfterwardsWhoCommentatesNext)
+{
+    RaceParty party(2);
+    ASSERT_TRUE(party.Begin());
+    party.GoBack(0);
+    party.Run(5);
+    party[0].Select(party[2].here->id);
+    party.Run(100);
+    EXPECT_EQ(party[1].lineCount, 0u);
+    party.GoBack(1);
+    party.Run(5);
+    EXPECT_EQ(party[1].lineCount, 1u);
+}
+
 TEST_F(SessionRaces, NobodyWaitsForThoseWhoStayAway)
 {
     Party party(2);
