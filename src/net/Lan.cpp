@@ -6,6 +6,7 @@
 #include "net/Datagrams.h"
 #include "net/Messages.h"
 #include "net/Players.h"
+#include "net/Reporting.h"
 #include "net/SessionData.h"
 
 #include <algorithm>
@@ -25,7 +26,8 @@ void RefuseAll(Wire& wire)
     wire.ReceiveAll(Line::Game,
                     [&](auto datagram, const auto& from)
                     {
-                        if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway)
+                        if (datagram.size() > datagramHeader && datagram[datagramHeader] != GoAway &&
+                            !IsQuestion(datagram))
                             SendBareMessage(wire, from, GoAway);
                     });
 }
