@@ -4,6 +4,7 @@
 #include "PictureTest.h"
 #include "core/Scripts.h"
 #include "files/DataFiles.h"
+#include "render/DisplaySettings.h"
 #include "render/PostEffects.h"
 #include "ui/Font.h"
 #include "view/bikes/LiveryPainter.h"
@@ -86,6 +87,23 @@ TEST_F(Liveries, EveryBikeTakesThePlayersColoursAndNumber)
     look.bikeStyle = 900;
     Look(*painter.PaintBike(-5, -7, look));
     EXPECT_GT(Count(green, 0, 0, 512, 512), 10000) << "what does not exist gives way";
+}
+
+TEST_F(Liveries, NumbersShrinkWithTheirBike)
+{
+    const auto countEdge = [this]
+    {
+        RiderAppearance look;
+        look.bikeColours = {Colour{0, 200, 0}, Colour{240, 240, 240}, Colour{0, 0, 220}};
+        Look(*LiveryPainter().PaintBike(0, 38, look));
+        const OverlayLayout& front = bikeLiveries[0].overlayLayout[0];
+        const int x = front.x / 2, y = front.y / 2;
+        return Count(0x0000CA, x - 60, y - 40, x + 60, y + 40);
+    };
+    const int usual = countEdge(), largest = textureSettings.maxsize;
+    textureSettings.maxsize = 512;
+    EXPECT_NEAR(countEdge(), usual, usual / 10);
+    textureSettings.maxsize = largest;
 }
 
 TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)

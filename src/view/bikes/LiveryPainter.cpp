@@ -64,12 +64,12 @@ static LogoMap LoadLogoMap(const std::string& path)
     return map;
 }
 
-static std::vector<SourceTexture> LoadDigits(bool isPreview)
+static std::vector<SourceTexture> LoadDigits(int halvings)
 {
     Loader loader("rudoz_2004/custom/custom.font");
     std::vector<SourceTexture> digits;
     for (uint32_t left = std::min<uint32_t>(loader.ReadU32(), 10); left > 0; --left)
-        digits.emplace_back(loader, SourceTextureOptions{.skipped = isPreview, .moreFollows = true});
+        digits.emplace_back(loader, SourceTextureOptions{.skipped = halvings, .moreFollows = true});
     return digits;
 }
 
@@ -258,11 +258,12 @@ struct LiveryPainter::State
         const auto found = maps.find(path);
         return found != maps.end() ? found->second : maps.emplace(path, LoadLogoMap(path)).first->second;
     }
-    std::span<const SourceTexture> Digits(bool isPreview)
+    /// Halved as often as the design on which they are drawn.
+    std::span<const SourceTexture> Digits(int halvings)
     {
-        std::vector<SourceTexture>& digits = fonts[isPreview];
+        std::vector<SourceTexture>& digits = fonts[halvings];
         if (digits.empty())
-            digits = LoadDigits(isPreview);
+            digits = LoadDigits(halvings);
         return digits;
     }
     std::vector<PaintedSide> BikeSides(const BikeLiveryData& livery, const std::string& files,
@@ -275,7 +276,7 @@ struct LiveryPainter::State
     void AddLogos(Texture& texture, std::span<const PaintedSide> sides);
     Texture& Show(Preview& preview, std::span<const PaintedSide> sides);
 
-    std::vector<SourceTexture> fonts[2];
+    std::map<int, std::vector<SourceTexture>> fonts; ///< by how often they are halved
     std::map<std::string, LogoMap> maps;
     Designs designs;
     LogoPictures logos;
@@ -358,7 +359,7 @@ std::unique_ptr<Texture> LiveryPainter::State::PaintBike(const BikeLiveryData& l
     for (const OverlayLayout& place : livery.overlayLayout)
         if (place.present)
             for (const Digit& digit :
-                 LayOutNumber(text, Digits(isPreview), place.x, place.y, place.rot, place.flip != 0, shift))
+                 LayOutNumber(text, Digits(shift), place.x, place.y, place.rot, place.flip != 0, shift))
                 if (digits.size() < maxDigits)
                     digits.push_back(digit);
 
