@@ -6,6 +6,7 @@
 #include "frontend/RiderSelect.h"
 #include "gamedata/Liveries.h"
 #include "gamedata/PlayerProfile.h"
+#include "input/PlayerInput.h"
 #include "sound/Sound.h"
 #include "ui/MenuValues.h"
 #include "ui/TextPages.h"
@@ -114,12 +115,15 @@ void RiderEditor::Update()
     MenuScreen::Update();
     viewer.Update();
     spin.fadingIn = shownBank;
+    // Beside a window, too. But while the stick moves a logo, the rider turns only by itself.
+    constexpr int nobody = InputCount;
+    const bool movesLogo = dynamic_cast<const ValuePanel*>(CurrentScreen(PopupLayer));
+    ApplyViewerStickInput(spin, movesLogo ? nobody : GetScreenInputOwner(*this), true);
     UpdateViewerSpin(spin);
 }
 
 int RiderEditor::HandleInput(uint32_t buttons)
 {
-    ApplyViewerStickInput(spin, GetScreenInputOwner(*this), true);
     const int result = MenuScreen::HandleInput(buttons);
     if (result == Back && creating)
     {
@@ -268,7 +272,7 @@ void RiderEditor::EditPaint(bool ofBike)
     { return ofBike ? Look().bikeColours : Look().riderColours; };
     const auto design = [this, ofBike]() -> uint32_t&
     { return ofBike ? Look().bikeStyle : Look().riderStyle; };
-    auto panel = std::make_shared<ListPanel>(*this, LookupText(ofBike ? textBike : textLeathers));
+    auto panel = std::make_shared<ListPanel>(LookupText(ofBike ? textBike : textLeathers));
 
     // Logos first: one bank on the bike, two on the leathers.
     const int banks = ofBike ? 1 : 2;

@@ -37,7 +37,7 @@ void RiderEditor::EditLogos(std::string title, LogoBank bank)
     shownLayer = 0;
     const bool isEmblem = bank == &RiderAppearance::riderEmblem;
     LogoLayers& logos = Look().*bank;
-    auto panel = std::make_shared<ListPanel>(*this, std::move(title));
+    auto panel = std::make_shared<ListPanel>(std::move(title));
     panel->items = [&logos]
     {
         std::vector<MenuItem> rows;
@@ -97,8 +97,7 @@ void RiderEditor::EditLayer(int number, LogoBank bank)
 {
     LogoLayer& logo = (Look().*bank)[size_t(number)];
     const bool isEmblem = bank == &RiderAppearance::riderEmblem;
-    auto panel =
-        std::make_shared<ListPanel>(*this, FormatText("%(%d)s", number + 1, LookupText(textLayerNumber)));
+    auto panel = std::make_shared<ListPanel>(FormatText("%(%d)s", number + 1, LookupText(textLayerNumber)));
     panel->items = [&logo]
     {
         const int kind = KindOf(logo);
@@ -129,7 +128,7 @@ void RiderEditor::EditLayer(int number, LogoBank bank)
                 },
                 [&logo](Colour c) { logo.red = c.red, logo.green = c.green, logo.blue = c.blue; });
         case LayerMirror:
-            return Open(std::make_shared<MirrorPanel>(*this, LookupText(textMirrored), logo));
+            return Open(std::make_shared<MirrorPanel>(LookupText(textMirrored), logo));
         case LayerContent:
             if (KindOf(logo) == LogoLayer::Text)
                 return AskForText(
@@ -182,5 +181,5 @@ void RiderEditor::EditValues(std::string title, LogoLayer& logo, int property)
         axes = {{Getting(logo.rotation), Setting(logo.rotation), 0, 255, true}};
         readout = [&logo] { return FormatText("%.0f", float(logo.rotation) * 360 / 256); };
     }
-    Open(std::make_shared<ValuePanel>(*this, std::move(title), std::move(axes), std::move(readout)));
+    Open(std::make_shared<ValuePanel>(std::move(title), std::move(axes), std::move(readout)));
 }

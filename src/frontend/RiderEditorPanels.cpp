@@ -69,7 +69,7 @@ static Box2 DrawWindow(const std::string& title, char directions, std::vector<Hi
     return {box.min + inset, box.max - inset};
 }
 
-RiderEditor::Panel::Panel(RiderEditor& editor, std::string title) : editor(editor), title(std::move(title))
+RiderEditor::Panel::Panel(std::string title) : title(std::move(title))
 {
     layer = PopupLayer;
     fadeIn = fadeOut = FadeSteps(8);
@@ -77,8 +77,8 @@ RiderEditor::Panel::Panel(RiderEditor& editor, std::string title) : editor(edito
 
 // Lists
 
-RiderEditor::ListPanel::ListPanel(RiderEditor& editor, std::string title, int selection)
-    : Panel(editor, std::move(title)), start(selection), selection(selection), cursor(float(selection))
+RiderEditor::ListPanel::ListPanel(std::string title, int selection)
+    : Panel(std::move(title)), start(selection), selection(selection), cursor(float(selection))
 {
 }
 
@@ -106,7 +106,6 @@ void RiderEditor::ListPanel::Step(int step)
 
 int RiderEditor::ListPanel::HandleInput(uint32_t buttons)
 {
-    ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
     const int before = selection;
     if (const int step = buttons & (ButtonUp | ButtonLeft)      ? -1
                          : buttons & (ButtonDown | ButtonRight) ? 1
@@ -192,9 +191,8 @@ void RiderEditor::ListPanel::Draw(float /*progress*/, bool hasFocus)
 
 // Colours
 
-RiderEditor::ColourPanel::ColourPanel(RiderEditor& editor, std::string title, const Colour& now,
-                                      std::function<void(Colour)> set)
-    : Panel(editor, std::move(title)), set(std::move(set))
+RiderEditor::ColourPanel::ColourPanel(std::string title, const Colour& now, std::function<void(Colour)> set)
+    : Panel(std::move(title)), set(std::move(set))
 {
     FindNearestPaletteColor(now, row, column);
     start = PaletteColor(row, column);
@@ -202,7 +200,6 @@ RiderEditor::ColourPanel::ColourPanel(RiderEditor& editor, std::string title, co
 
 int RiderEditor::ColourPanel::HandleInput(uint32_t buttons)
 {
-    ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
     const int oldRow = row, oldColumn = column;
     column += (buttons & ButtonRight ? 1 : 0) - (buttons & ButtonLeft ? 1 : 0);
     row += (buttons & ButtonDown ? 1 : 0) - (buttons & ButtonUp ? 1 : 0);
@@ -242,9 +239,9 @@ void RiderEditor::TextPanel::Draw(float /*progress*/, bool hasFocus)
 
 // Values
 
-RiderEditor::ValuePanel::ValuePanel(RiderEditor& editor, std::string title, std::vector<Axis> axes,
+RiderEditor::ValuePanel::ValuePanel(std::string title, std::vector<Axis> axes,
                                     std::function<std::string()> readout)
-    : Panel(editor, std::move(title)), axes(std::move(axes)), readout(std::move(readout))
+    : Panel(std::move(title)), axes(std::move(axes)), readout(std::move(readout))
 {
     for (const Axis& axis : this->axes)
         start.push_back(axis.get());
@@ -327,14 +324,13 @@ void RiderEditor::ValuePanel::Draw(float /*progress*/, bool hasFocus)
 
 // Turning over
 
-RiderEditor::MirrorPanel::MirrorPanel(RiderEditor& editor, std::string title, LogoLayer& logo)
-    : Panel(editor, std::move(title)), logo(logo), start(logo.kind)
+RiderEditor::MirrorPanel::MirrorPanel(std::string title, LogoLayer& logo)
+    : Panel(std::move(title)), logo(logo), start(logo.kind)
 {
 }
 
 int RiderEditor::MirrorPanel::HandleInput(uint32_t buttons)
 {
-    ApplyViewerStickInput(editor.spin, GetScreenInputOwner(editor), true);
     const int turned = (buttons & (ButtonLeft | ButtonRight) ? LogoLayer::MirrorLeftRight : 0) |
                        (buttons & (ButtonUp | ButtonDown) ? LogoLayer::MirrorUpDown : 0);
     if (turned)
@@ -364,7 +360,7 @@ void RiderEditor::Open(std::shared_ptr<Screen> panel)
 RiderEditor::ListPanel& RiderEditor::PickOne(std::string title, std::vector<MenuItem> choices, int chosen,
                                              std::function<void(int)> change, std::function<void(int)> accept)
 {
-    auto panel = std::make_shared<ListPanel>(*this, std::move(title), chosen);
+    auto panel = std::make_shared<ListPanel>(std::move(title), chosen);
     panel->items = [choices = std::move(choices)] { return choices; };
     panel->changed = std::move(change);
     if (accept)
@@ -379,5 +375,5 @@ RiderEditor::ListPanel& RiderEditor::PickOne(std::string title, std::vector<Menu
 
 void RiderEditor::PickColour(std::string title, std::function<Colour()> get, std::function<void(Colour)> set)
 {
-    Open(std::make_shared<ColourPanel>(*this, std::move(title), get(), std::move(set)));
+    Open(std::make_shared<ColourPanel>(std::move(title), get(), std::move(set)));
 }

@@ -49,9 +49,8 @@ MenuItem ColourRow(const std::string& name, const Colour& colour);
 /// Drawn only while it has the focus.
 struct RiderEditor::Panel : Screen
 {
-    Panel(RiderEditor& editor, std::string title);
+    explicit Panel(std::string title);
 
-    RiderEditor& editor;
     const std::string title;
 };
 
@@ -65,7 +64,7 @@ struct PictureStrip
 class RiderEditor::ListPanel : public Panel
 {
 public:
-    ListPanel(RiderEditor& editor, std::string title, int selection = 0);
+    explicit ListPanel(std::string title, int selection = 0);
 
     void Update() override;
     int HandleInput(uint32_t buttons) override;
@@ -93,7 +92,7 @@ private:
 class RiderEditor::ColourPanel : public Panel
 {
 public:
-    ColourPanel(RiderEditor& editor, std::string title, const Colour& now, std::function<void(Colour)> set);
+    ColourPanel(std::string title, const Colour& now, std::function<void(Colour)> set);
 
     int HandleInput(uint32_t buttons) override;
     void Draw(float progress, bool hasFocus) override;
@@ -124,8 +123,7 @@ public:
         bool wraps = false;
         int up = 1; ///< what the upper direction does
     };
-    ValuePanel(RiderEditor& editor, std::string title, std::vector<Axis> axes,
-               std::function<std::string()> readout);
+    ValuePanel(std::string title, std::vector<Axis> axes, std::function<std::string()> readout);
 
     int HandleInput(uint32_t buttons) override;
     void Draw(float progress, bool hasFocus) override;
@@ -143,7 +141,7 @@ private:
 class RiderEditor::MirrorPanel : public Panel
 {
 public:
-    MirrorPanel(RiderEditor& editor, std::string title, LogoLayer& logo);
+    MirrorPanel(std::string title, LogoLayer& logo);
 
     int HandleInput(uint32_t buttons) override;
     void Draw(float progress, bool hasFocus) override;
