@@ -180,6 +180,13 @@ void RiderEditor::DrawContent(bool hasFocus)
     DrawIdentity();
 }
 
+std::vector<Hint> RiderEditor::Hints() const
+{
+    std::vector<Hint> hints = MenuScreen::Hints();
+    hints.push_back({'n', LookupText(textTurnRider)});
+    return hints;
+}
+
 // What the rows do
 
 void RiderEditor::ChooseHelmet()

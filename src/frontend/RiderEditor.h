@@ -36,6 +36,7 @@ public:
 
 protected:
     void DrawContent(bool hasFocus) override;
+    std::vector<look::Hint> Hints() const override;
 
 private:
     struct Panel;

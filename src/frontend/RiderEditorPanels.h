@@ -8,7 +8,7 @@
 #include "ui/TextPages.h"
 #include "ui/UiTexts.h"
 
-constexpr TextId textHelmet = 1628, textOff = 993, textOn = 994;
+constexpr TextId textHelmet = 1628, textOff = 993, textOn = 994, textTurnRider = 827;
 enum : TextId
 {
     textYourRider = 1780,
