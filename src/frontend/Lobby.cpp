@@ -270,13 +270,17 @@ private:
 
 static void LeaveLobby()
 {
-    ShowAlert(LookupText(session->hosting ? textCloseGameQuestion : textLeaveGameQuestion), {},
-              [](int answer)
+    const bool hosts = session->hosting;
+    ShowAlert(LookupText(hosts ? textCloseGameQuestion : textLeaveGameQuestion), {},
+              [hosts](int answer)
               {
                   if (answer != 0)
                       return;
                   LeaveSession();
-                  PopMenuHistoryTo<FirstMenu>();
+                  if (hosts)
+                      PopMenuHistoryTo<FirstMenu>();
+                  else
+                      PopMenuHistoryTo<MenuScreen>(); // the list of games, if this one was found there
                   GoBack();
               },
               {.mayGoBack = true});

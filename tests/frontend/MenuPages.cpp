@@ -534,6 +534,23 @@ TEST_F(MenuPages, NewGuestsReadOnlyTheHostsRules)
     session = nullptr;
 }
 
+TEST_F(MenuPages, GuestsWhoLeaveALobbyComeBackToWhereTheyFoundIt)
+{
+    Party party(1);
+    party.Join(1);
+    lanSearch.found = {{.host = "Ana"}};
+    for (const auto show : {+[] { ShowMultiplayerMenu(); }, &ShowSessionList})
+    {
+        show();
+        const std::string before = Menu().title;
+        session = &party[1];
+        ChooseRiders(0, [] { ShowLobby(); });
+        Press({ButtonSelect, ButtonBack, ButtonSelect});
+        EXPECT_EQ(Menu().title, before);
+    }
+    lanSearch.found.clear();
+}
+
 TEST_F(MenuPages, OfASessionShowItsOwnBike)
 {
     HostSession(Session::Kind::SplitScreen, 1);
