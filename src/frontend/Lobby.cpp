@@ -308,8 +308,6 @@ static void StartNextRace()
 {
     if (!session->hosting)
         return session->Answer(true);
-    if (session->kind == Session::Kind::SplitScreen)
-        return session->StartRace();
     ShowAlert(LookupText(FindStartQuestion()), {},
               [](int answer)
               {
