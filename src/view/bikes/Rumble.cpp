@@ -42,7 +42,7 @@ static void Add(Motors& motors, float value, const RumbleSource& source)
         return;
     if (source.random > 0)
         strength += (RandomUnit() - 0.5f) * source.random;
-    strength *= 1 + std::sin(float(FrameCounter) * source.frequency) * source.depth;
+    strength *= 1 + std::sin(float(StepCounter) * source.frequency) * source.depth;
     if (strength <= 0)
         return;
     motors.small = std::max(motors.small, source.small * strength);

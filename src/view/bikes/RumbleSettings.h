@@ -29,7 +29,7 @@ struct RumbleSource
     FloatTweakVariable min, max;
     FloatTweakVariable cut;              ///< weaker strengths are not felt
     FloatTweakVariable random;           ///< at most half of it is added or subtracted
-    FloatTweakVariable frequency, depth; ///< of a throb, radians a frame
+    FloatTweakVariable frequency, depth; ///< of a throb, radians a step
     FloatTweakVariable small, large;     ///< share of each motor
 };
 
