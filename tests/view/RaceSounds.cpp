@@ -232,6 +232,20 @@ TEST_F(HeardRace, PlayersHearWhatTheRaceTellsThem)
     }
 }
 
+TEST_F(HeardRace, MusicFallsSilentOnlyWithAPlayer)
+{
+    Begin({.bikes = 1});
+    RaceBike& bike = *cameras[0].target;
+    for (const auto rider : {BikeEntry::Rider::Computer, BikeEntry::Rider::Human})
+    {
+        bike.entry.rider = rider;
+        bike.pose.crashTimer = 1;
+        UpdateRaceSounds(1);
+        UpdateRaceSounds(1);
+        EXPECT_EQ(soundFaders.music, rider == BikeEntry::Rider::Human ? 0 : 1);
+    }
+}
+
 TEST_F(HeardRace, TheFiveNearestBikesAreHeard)
 {
     Begin({});

@@ -19,7 +19,7 @@ static FloatTweakVariable musicReturn{"sound/stream/fade/recover_rate", 0.03f, 0
 static int lastClock = 0;
 static int silentTicks = 0; ///< left after a break
 static bool hasMusic = false;
-static float musicPresence = 1; ///< a fall interrupts it
+static float musicPresence = 1; ///< a player's fall interrupts it
 
 static bool IsPaused()
 {
@@ -89,13 +89,15 @@ static void UpdateMusic()
 
 static void UpdateFaders(float brightness)
 {
-    const bool isOver = race->start.step >= StartStep::PlayersFinished && !race->replay.isPlaying;
+    const bool isReplay = race->replay.isPlaying;
+    const bool isOver = race->start.step >= StartStep::PlayersFinished && !isReplay;
     soundFaders.effects = brightness * (isOver ? 0.75f : 1);
     soundFaders.speech = soundFaders.effects;
     soundFaders.music = soundFaders.effects * musicPresence;
     musicPresence = std::min(musicPresence + musicReturn, 1.0f);
     const RaceBike* const bike = cameras.size() == 1 ? cameras.front().target : nullptr;
-    if (bike && bike->pose.crashTimer > 0 && bike->recovery == 0)
+    const bool rides = bike && bike->IsLocalPlayer() && !bike->HasFinished() && !isReplay;
+    if (rides && bike->pose.crashTimer > 0 && bike->recovery == 0)
         musicPresence = musicAfterFall;
 }
 
