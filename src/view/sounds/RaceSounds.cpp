@@ -92,8 +92,8 @@ static void UpdateFaders(float brightness)
     const bool isReplay = race->replay.isPlaying;
     const bool isOver = race->start.step >= StartStep::PlayersFinished && !isReplay;
     soundFaders.effects = brightness * (isOver ? 0.75f : 1);
-    soundFaders.speech = soundFaders.effects;
-    soundFaders.music = soundFaders.effects * musicPresence;
+    soundFaders.speech = brightness;
+    soundFaders.music = brightness * musicPresence;
     musicPresence = std::min(musicPresence + musicReturn, 1.0f);
     const RaceBike* const bike = cameras.size() == 1 ? cameras.front().target : nullptr;
     const bool rides = bike && bike->IsLocalPlayer() && !bike->HasFinished() && !isReplay;
