@@ -149,7 +149,7 @@ static float TunnelDamping(const RaceBike& bike)
 static void UpdateExcitement(const Race& race, const RaceBike& bike)
 {
     const bool shows = bike.pose.wheelie || bike.pose.stoppie || bike.SlideValue() > 0.9999f;
-    const float place = float(std::max(1, bike.position + 1));
+    const float place = float(std::max(1, bike.position)); // the crowd loves the second as much as the leader
     const float target = std::min(1.0f, float(race.clock) / 600 + 0.25f) / place * 4 +
                          (shows ? crowdTweaks.stunt : 0.0f) - 0.25f;
     float& excitement = around.excitement;
