@@ -241,6 +241,15 @@ static void HitObject(SoundChannel& channel, ObjectType type, float strength)
     PlayImpact(channel, samples[kind], volume, impactTweaks.doubled[kind]);
 }
 
+/// Against the ground or another bike. `smallest` is the first of three samples.
+static void HitSolid(SoundChannel& channel, Sample smallest, int size, float volume, bool isOwn)
+{
+    PlayImpact(channel, smallest + size, volume, size >= impactTweaks.doubledSize);
+    if (isOwn && renderCheats[Cheat::Brringadingding])
+        StartVoice(Sample::BrringBeep,
+                   {.channel = &channel, .pitch = 0.75f + RandomScaled(0.5f), .once = true});
+}
+
 static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample, bool isOwn)
 {
     // A fallen bike touches the ground in every tick: what it does slowly is no blow.
@@ -250,10 +259,7 @@ static void HitGround(SoundChannel& channel, const RaceBike& bike, Sample sample
     if (strength < 1 || sample == Sample::None)
         return;
     const int size = SizeOf(strength, 5, 10);
-    PlayImpact(channel, sample + size, impactTweaks.ground[size], size >= impactTweaks.doubledSize);
-    if (isOwn && renderCheats[Cheat::Brringadingding])
-        StartVoice(Sample::BrringBeep,
-                   {.channel = &channel, .pitch = 0.75f + RandomScaled(0.5f), .once = true});
+    HitSolid(channel, sample, size, impactTweaks.ground[size], isOwn);
 }
 
 static void PlayImpacts(const RaceBike& bike, SoundChannel& channel, bool isOwn)
@@ -266,8 +272,7 @@ static void PlayImpacts(const RaceBike& bike, SoundChannel& channel, bool isOwn)
     else if (body.hardestHitOtherType == ObjectType::Bike)
     {
         const int size = SizeOf(body.hardestHit, 10, 20);
-        PlayImpact(channel, Sample::ImpactMetal + size, impactTweaks.bike[size],
-                   size >= impactTweaks.doubledSize);
+        HitSolid(channel, Sample::ImpactMetal, size, impactTweaks.bike[size], isOwn);
     }
     else if (body.hardestHitMaterial > 0)
         HitGround(channel, bike, SoundsOf(body.hardestHitMaterial).impact, isOwn);
