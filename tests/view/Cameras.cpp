@@ -288,6 +288,30 @@ TEST_F(Cameras, RidersInTheLensDoNotHideTheRoad)
     EXPECT_EQ(fadeAt(camera.position + below), 0);
 }
 
+/// Spray on the lens also shows as haze. Without drops there is neither.
+TEST_F(Cameras, SprayReachesOnlyALensWithDrops)
+{
+    StartRace("lemans_2004", 12);
+    raceSettings.weather = Weather::Rainy;
+    Camera& camera = cameras[0];
+    camera.SetMode(CameraChase);
+    const auto wettest = [&](bool drops)
+    {
+        scene.dropletsDraw = drops;
+        float most = camera.spray = 0;
+        for (int i = 0; i < 600; ++i)
+        {
+            Tick(*race);
+            camera.target = race->order.back();
+            UpdateCameras();
+            most = std::max(most, camera.spray);
+        }
+        return most;
+    };
+    EXPECT_EQ(wettest(false), 0);
+    EXPECT_GT(wettest(true), 0.5f);
+}
+
 /// Where the picture shows a place: aside and up from its middle, 1 at its upper edge, and half its height there in metres.
 static Vector3 InPicture(const Camera& camera, const Vector3& place)
 {

@@ -335,7 +335,8 @@ static float SprayOf(const RaceBike& bike, const Camera& camera)
 
 float Camera::MeasureSpray() const
 {
-    if (Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1 || HidesWeather())
+    if (!scene.dropletsDraw || Weather(raceSettings.weather) != Weather::Rainy || viewCount != 1 ||
+        HidesWeather())
         return 0;
     float strongest = 0;
     for (const auto& bike : race->bikes)
