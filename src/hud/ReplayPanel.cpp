@@ -130,8 +130,10 @@ private:
     void SetCamera(int next)
     {
         camera = (next + cameraCount) % cameraCount;
-        if (!cameras.empty())
-            cameras[0].requestedMode = watchingCameras[camera];
+        if (cameras.empty())
+            return;
+        cameras[0].requestedMode = watchingCameras[camera];
+        cameras[0].resumeMode = -1; // the one that the pit lane interrupted doesn't come back
     }
 
     /// The one behind the rider who is shown now, and after the last one the leader again.
