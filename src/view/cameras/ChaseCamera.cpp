@@ -138,7 +138,7 @@ static ChaseWish Follow(Camera& camera, const FilmedBike& bike)
         const auto draw = [] { return (NextRandom(random) & 0xFF) > 128; };
         chase.keepsHeight = draw();
         chase.onRider = draw();
-        random += uint64_t(int64_t(FrameCounter));
+        random += uint64_t(int64_t(StepCounter));
     }
     chase.speed = camera.cut ? 0 : 0.9f * chase.speed;
     return FollowFall(camera, row, bike);
