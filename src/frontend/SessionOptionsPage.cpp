@@ -115,6 +115,11 @@ private:
 
 // The options
 
+static bool HasQualifying(const SessionOptions& o)
+{
+    return o.grid == SessionOptions::Qualified && o.scoring != uint8_t(Scoring::Qualify);
+}
+
 class SessionOptionsPage : public MenuScreen
 {
 public:
@@ -132,6 +137,11 @@ public:
     {
         if (isNew)
             back = LookupText(textSavePreset);
+    }
+
+    void Enter() override
+    {
+        hasQualified = HasQualifying(sessionOptions) && !sessionOptions.qualifyingLeg;
         FillRows();
     }
 
@@ -164,11 +174,8 @@ private:
     {
         SessionOptions& o = sessionOptions;
         const bool isTimed = o.scoring == uint8_t(Scoring::Qualify);
-        const bool hasLegs = !isTimed && o.grid == SessionOptions::Qualified;
         o.mirror = o.reverse = 0;
-        if (hasLegs != hadLegs)
-            o.qualifyingLeg = hasLegs; // the next race begins with it
-        hadLegs = hasLegs;
+        o.qualifyingLeg = HasQualifying(o) && !hasQualified;
         items.clear();
         kinds.clear();
         if (!isNew)
@@ -183,7 +190,7 @@ private:
             Add(textStuntScores, StuntScores);
         if (!isTimed)
             Add(grid);
-        if (isTimed || hasLegs)
+        if (isTimed || HasQualifying(o))
             Add(minutes);
         if (!isTimed)
         {
@@ -206,9 +213,8 @@ private:
     }
 
     const bool hasWeather, isNew;
-    bool hadLegs = sessionOptions.grid == SessionOptions::Qualified &&
-                   sessionOptions.scoring != uint8_t(Scoring::Qualify);
-    std::vector<int> kinds; ///< of the rows
+    bool hasQualified = false; ///< it isn't repeated for whoever only looks at other grids
+    std::vector<int> kinds;    ///< of the rows
     EnumValue order{LookupText(textRaces), sessionOptions.trackOrder, ListTrackOrders()};
     EnumValue weather{LookupText(textWeather), sessionOptions.weather, ListTexts(textFirstWeather, 5)};
     EnumValue scoring{LookupText(textScoring), sessionOptions.scoring, ListScorings()};
@@ -238,7 +244,7 @@ void SessionPresetsPage::Enter()
 static void BeginSeries(int championship)
 {
     SessionOptions& o = sessionOptions;
-    o.qualifyingLeg = o.grid == SessionOptions::Qualified && o.scoring != uint8_t(Scoring::Qualify);
+    o.qualifyingLeg = HasQualifying(o);
     o.Prepare(raceClasses[championship].type);
 }
 

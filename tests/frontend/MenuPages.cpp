@@ -585,6 +585,27 @@ TEST_F(MenuPages, APresetOfASingleRaceKeepsItsWeather)
     settings.presets[0] = {};
 }
 
+TEST_F(MenuPages, QualifyingIsNotRepeatedForAHostWhoOnlyLooksAtOtherGrids)
+{
+    sessionOptions = {.grid = SessionOptions::Qualified}; // its race comes next
+    ShowSessionOptions(0, [] {});
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(sessionOptions.grid, SessionOptions::RandomGrid);
+    Press({ButtonSelect, ButtonLeft, ButtonSelect});
+    EXPECT_EQ(sessionOptions.grid, SessionOptions::Qualified);
+    EXPECT_FALSE(sessionOptions.qualifyingLeg);
+
+    sessionOptions = {};
+    ShowSessionOptions(0, [] {});
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_TRUE(sessionOptions.qualifyingLeg) << "a new one";
+
+    sessionOptions = {.grid = SessionOptions::Qualified, .scoring = uint8_t(Scoring::Qualify)};
+    ShowSessionOptions(0, [] {});
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect});
+    EXPECT_TRUE(sessionOptions.qualifyingLeg) << "races have a grid again";
+}
+
 TEST_F(MenuPages, TheBestComputerRidersAreLockedWhileTheyCanBeEarned)
 {
     sessionOptions = {};
