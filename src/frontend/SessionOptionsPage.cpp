@@ -97,14 +97,17 @@ public:
         static constexpr struct
         {
             int score, step;
-        } rows[] = {{9, 10}, {7, 25}, {8, 25}, {0, 5},  {1, 5},  {4, 1},
-                    {2, 1},  {3, 5},  {5, 50}, {6, 50}, {10, 10}};
+            bool isPercentage = false; ///< of a place's bonus, or of a track's time
+        } rows[] = {{9, 10, true}, {7, 25}, {8, 25}, {0, 5},  {1, 5},        {4, 1},
+                    {2, 1},        {3, 5},  {5, 50}, {6, 50}, {10, 10, true}};
         for (size_t i = 0; i < std::size(rows); ++i)
         {
             const size_t score = size_t(rows[i].score);
             values.push_back(std::make_unique<IntValue>(LookupText(textFirstStuntScore + TextId(i)),
                                                         sessionOptions.stuntScores[score], 0,
                                                         SessionOptions::maxStuntScores[score], rows[i].step));
+            if (rows[i].isPercentage)
+                values.back()->format = [](int value) { return std::to_string(value) + "%"; };
             items.push_back({.value = values.back().get()});
         }
     }
