@@ -54,7 +54,6 @@ void ChooseRiders(int championship, std::function<void()> chosen)
         OfferAnotherRider(*players[place], std::span(players).first(place), championship);
         const auto page = std::make_shared<RiderSelectScreen>(*players[place], championship,
                                                               uint32_t(NoGarage) | AllRidersUnlocked);
-        page->subtitle = players[place]->record.name;
         GoToScreen(
             page, [=](int result) { result < 0 ? GoBack() : again(again, place + 1); }, players[place]->pad);
     };

@@ -70,8 +70,12 @@ RiderSelectScreen::RiderSelectScreen(PlayerProfile& player, int championship, ui
       choices(ListSelectableRiders(player.ChoiceSource(), championship, flags))
 {
     kind = PausesRace;
-    title = ActivePlayers().size() < 2 ? std::string(LookupText(textChoose))
-                                       : FormatText("%(%d)s", player.pad + 1, LookupText(textPlayerChoose));
+    title = LookupText(textChoose);
+    if (ActivePlayers().size() > 1)
+    {
+        title = FormatText("%(%d)s", player.pad + 1, LookupText(textPlayerChoose));
+        subtitle = player.record.name;
+    }
     const int last = player.FindSelectedLivery(championship, choices, true);
     selection = std::clamp(last, 0, std::max(int(choices.size()) - 1, 0));
 }
