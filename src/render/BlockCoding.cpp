@@ -1,5 +1,7 @@
 #include "render/BlockCoding.h"
 
+#include "render/VectorCode.h"
+
 #include <algorithm>
 #include <array>
 #include <climits>
@@ -8,7 +10,7 @@
 
 // The loops over the 16 pixels of a block become vector code; this gives them the wider vectors of newer
 // processors. It is all whole numbers where the result depends on it.
-#define VECTOR_CODE [[gnu::target_clones("avx2", "default")]]
+#define VECTOR_CODE ALSO_FOR("avx2")
 #define PART_OF_VECTOR_CODE [[gnu::always_inline]] inline
 
 static void StoreWord(std::byte* place, int word)

@@ -4,6 +4,7 @@
 #include "core/Log.h"
 #include "files/Channels.h"
 #include "render/Filters.h"
+#include "render/VectorCode.h"
 
 #include <algorithm>
 #include <bit>
@@ -160,7 +161,7 @@ TexturePlan PlanTexture(const TextureHeader& header, bool fullSize)
 
 /// Puts an empty byte after each blue, green and red. The pixels of 24 bits start out at the end, where those
 /// of 32 bits never catch up with them.
-[[gnu::target_clones("ssse3", "default")]] static void WidenPixels(std::span<std::byte> pixels)
+ALSO_FOR("ssse3") static void WidenPixels(std::span<std::byte> pixels)
 {
     using Bytes = uint8_t __attribute__((vector_size(16)));
     const size_t count = pixels.size() / 4;
