@@ -33,8 +33,7 @@ static void AddSprites()
         if (i % (quads / stateChanges) == 0)
         {
             FlushBatch();
-            ApplyRenderStateBits(NoCulling | DepthMode(1) |
-                                 Blended(BLEND_MODE(1 + i / (quads / stateChanges))));
+            ApplyRenderStateBits(NoCulling | NoDepth | Blended(BLEND_MODE(1 + i / (quads / stateChanges))));
         }
         const float x = float(i % 640), y = float(i % 480);
         AddBatchQuad24({{{x, y, 0}, 0xFF808080, {{0, 0}}},

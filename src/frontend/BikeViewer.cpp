@@ -307,7 +307,7 @@ void BikeViewer::Draw(const Box2& area, float angle, float zoom, float light)
     const StageFunction glass = LightSetup::Instance().SetupWindscreenLighting(
         {.surroundings = 0.8f * light, .alpha = windscreenView.alpha * 255}, false);
     state->shape->mesh.Draw(BikeShape::Windscreen,
-                            {FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthMode(2), glass}, 2);
+                            {FullMipFilter | NoFog | Blended(BLEND_XLU) | DepthTestOnly, glass}, 2);
 
     SetWorldMatrix({});
     SetViewportRect(0, 0, 1, 1);

@@ -101,7 +101,7 @@ void DrawRenderCheatNotice()
 
     constexpr float left = 0.15f, top = 0.6f, right = 0.85f, bottom = 0.7f;
     SetOrthographicProjection(0, 1, 0, 0.75f, -1, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
     AddBatchQuad16({{{left, top, 0}, 0xFF000000},
                     {{right, top, 0}, 0xFF000000},
                     {{right, bottom, 0}, 0xFF000000},

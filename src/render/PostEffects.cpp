@@ -60,7 +60,7 @@ void DrawTargetPass(Texture& picture, uint32_t stageBytes, const LightColour& li
 
     Texture* const textures[] = {&picture};
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-    BindDrawTextures(textures, stageBytes, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+    BindDrawTextures(textures, stageBytes, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
     const auto channel = [](float factor) { return std::clamp(int(128 * factor), 0, 255); };
     const uint32_t colour = PackColour(channel(light.red), channel(light.green), channel(light.blue));
     AddBatchQuad24({{{0, 0, 0}, colour, {{u, v}}},
@@ -75,7 +75,7 @@ void DrawScreenShade()
     FlushBatch();
     const KeepCamera camera;
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | NoColourWrite | DepthMode(1), SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoColourWrite | NoDepth, SHADER_GOURAUD);
     constexpr uint32_t shade = PackColour(0, 0, 0, 64);
     AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
     FlushBatch();
@@ -219,7 +219,7 @@ static void DrawView(RenderTarget& target, const ViewPassRecord& record, bool mi
     if (IsUnchanged(target, record, layers)) // without a card, copying is much quicker than drawing
         return platform::CopyPicture(target.surface, GetBoundTarget());
     BindDrawTextures(layers.textures, layers.stageBytes,
-                     NoCulling | NoFog | DepthMode(1) | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
+                     NoCulling | NoFog | NoDepth | (mix ? Blended(BLEND_XLU) : 0u), SHADER_GOURAUD);
     if (record.smear.length > 0)
         SendSmear(target, record);
     DrawThroughHaze(record.haze, layers.quad, draw[layers.count - 1]);

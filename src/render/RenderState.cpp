@@ -21,9 +21,14 @@ struct DepthRow
     Compare compare;
 };
 static constexpr DepthRow depthRows[8] = {
-    {true, true, Compare::LessEqual}, {false, false, Compare::Always},  {true, false, Compare::LessEqual},
-    {true, true, Compare::Always},    {true, false, Compare::Equal},    {true, true, Compare::Greater},
-    {true, false, Compare::Greater},  {true, true, Compare::LessEqual},
+    {true, true, Compare::LessEqual},  // DepthTestAndWrite
+    {false, false, Compare::Always},   // NoDepth
+    {true, false, Compare::LessEqual}, // DepthTestOnly
+    {true, true, Compare::Always},     // DepthWriteOnly
+    {true, false, Compare::Equal},     // DepthEqual
+    {true, true, Compare::Greater},    // DepthBehind
+    {true, false, Compare::Greater},   // DepthBehindTestOnly
+    {true, true, Compare::LessEqual},
 };
 
 struct BlendRow
@@ -112,13 +117,13 @@ uint32_t GetEffectiveRenderState()
     return current;
 }
 
-void SetBlendMode(int mode)
+void SetBlendMode(BLEND_MODE mode)
 {
-    ApplyRenderStateBits(Blended(BLEND_MODE(mode)), BlendMask);
+    ApplyRenderStateBits(Blended(mode), BlendMask);
 }
-void SetDepthMode(int mode)
+void SetDepthMode(RenderStateBit mode)
 {
-    ApplyRenderStateBits(DepthMode(mode), DepthMask);
+    ApplyRenderStateBits(mode, DepthMask);
 }
 
 void ResetRenderStateCache()

@@ -1,7 +1,7 @@
 #pragma once
 // The render-state word: one number that says everything about a draw apart from shapes, textures and light.
 //
-//     NoCulling | DepthMode(1) | Blended(BLEND_XLU)      a flat picture over everything
+//     NoCulling | NoDepth | Blended(BLEND_XLU)      a flat picture over everything
 //
 // Fog, stencil and the sun have more to them than bits; they follow below.
 
@@ -24,6 +24,14 @@ enum RenderStateBit : uint32_t
     NoDithering = 0x200,
     NoColourWrite = 0x400,
     NoAlphaWrite = 0x800,
+    // What a draw does with depth. These are numbers, not bits: a word holds one of them.
+    DepthTestAndWrite = 0, ///< the usual: hidden by what is nearer
+    NoDepth = 0x1000,      ///< neither test nor write
+    DepthTestOnly = 0x2000,
+    DepthWriteOnly = 0x3000,
+    DepthEqual = 0x4000,  ///< seen where the depth is the same; no write
+    DepthBehind = 0x5000, ///< seen behind what is there
+    DepthBehindTestOnly = 0x6000,
     DepthMask = 0x7000,
     BlendMask = 0x1F0000,
     AnisoMask = 0x600000,  ///< see AnisoTweakVariable
@@ -56,11 +64,6 @@ constexpr uint32_t Blended(BLEND_MODE mode)
 {
     return uint32_t(mode) << 16;
 }
-/// 0 test and write, 1 neither, 2 test, 3 write, 4 where equal, 5 behind, 6 behind without write.
-constexpr uint32_t DepthMode(int mode)
-{
-    return uint32_t(mode) << 12;
-}
 constexpr uint32_t AlphaAtLeast(uint8_t reference)
 {
     return uint32_t(reference) << 24;
@@ -79,8 +82,8 @@ void ApplyRenderStateBits(uint32_t word, uint32_t which = 0xFFFFFFFF);
 /// The word as it was asked for, and as it is with the changes above.
 uint32_t GetRenderState();
 uint32_t GetEffectiveRenderState();
-void SetBlendMode(int mode);
-void SetDepthMode(int mode);
+void SetBlendMode(BLEND_MODE mode);
+void SetDepthMode(RenderStateBit mode);
 
 /// What the next draw will use. The functions of this folder fill it; a caller may add what no word can say,
 /// such as a scissor rectangle, and takes it back afterwards.

@@ -165,7 +165,7 @@ void BindRenderTarget(const Surface& colour, const Surface* depth)
     // A target without a depth buffer of its own must not be subject to the depth tests that draws ask for.
     const bool disablesDepth = !depth && dx.noCustomZbuffer;
     stateOverride.mask = disablesDepth ? stateOverride.mask & ~DepthMask : stateOverride.mask | DepthMask;
-    stateOverride.force = (stateOverride.force & ~DepthMask) | (disablesDepth ? DepthMode(1) : 0u);
+    stateOverride.force = (stateOverride.force & ~DepthMask) | (disablesDepth ? NoDepth : DepthTestAndWrite);
     boundColour = &colour;
     boundDepth = depth;
     platform::SetTarget(colour, depth);

@@ -203,8 +203,8 @@ static void SetPass(int stage, const Pass& pass, float second = 0)
         word = (word & ~BlendMask) | Blended(BLEND_MODE(pass.blend));
         if (pass.blend != BLEND_XLU)
             word &= ~AlphaMask;
-        if ((word & DepthMask) == 0)
-            word |= DepthMode(4);
+        if ((word & DepthMask) == DepthTestAndWrite)
+            word |= DepthEqual;
     }
     ApplyRenderStateBits(word);
     if (pass.fogGrey >= 0)

@@ -19,7 +19,7 @@ static bool textureKnown = false;
 /// flickers when a filter skips a texel.
 constexpr float flatMipBias = -0.85f;
 
-constexpr uint32_t flatWord = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU);
+constexpr uint32_t flatWord = NoCulling | NoFog | NoDepth | Blended(BLEND_XLU);
 
 float ScreenLeft()
 {

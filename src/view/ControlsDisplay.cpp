@@ -36,7 +36,7 @@ void DrawBikeTelemetryBars(const BikePhysics& bike)
         return;
     const KeepCamera camera;
     SetOrthographicProjection(0, 1, 0, 0.75f, -1, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU), SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoDepth | Blended(BLEND_XLU), SHADER_GOURAUD);
 
     const GPBike& body = bike.body;
     const BikeInput& input = bike.owner.input;

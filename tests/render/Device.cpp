@@ -20,7 +20,7 @@ struct Device : PictureTest
     static void DrawRed()
     {
         BindSingleTexture(nullptr);
-        ApplyRenderStateBits(NoCulling | DepthMode(1));
+        ApplyRenderStateBits(NoCulling | NoDepth);
         FillRectangle(0, 0, 32, 32, 0xFFFF0000);
     }
 };
@@ -37,7 +37,7 @@ TEST_F(Device, NothingIsDrawnWhileItIsLostAndEverythingComesBack)
             platform::Clear({.clearColour = true, .colour = 0xFF00FF00});
         }
         BindSingleTexture(&target);
-        ApplyRenderStateBits(NoCulling | DepthMode(1));
+        ApplyRenderStateBits(NoCulling | NoDepth);
         FillTextured(0, 0, 8, 8);
         FlushBatch();
         BindSingleTexture(&texture);
@@ -75,7 +75,7 @@ TEST_F(Device, AFrameInterruptsOtherDrawingWithoutATrace)
         platform::Clear({.clearColour = true});
         SetOrthographicProjection(0, 32, 0, 32, 0, 1);
         BindSingleTexture(nullptr);
-        ApplyRenderStateBits(NoCulling | DepthMode(1));
+        ApplyRenderStateBits(NoCulling | NoDepth);
         Draw(DrawRed);
         FillRectangle(0, 0, 8, 8, 0xFF00FF00);
         FlushBatch();
@@ -148,11 +148,11 @@ TEST_F(Device, SmoothEdges)
             [&]
             {
                 BindSingleTexture(nullptr);
-                ApplyRenderStateBits(NoCulling | DepthMode(1));
+                ApplyRenderStateBits(NoCulling | NoDepth);
                 FillRectangle(0, 0, Size, Size, 0xFF0000FF);
                 QueueColouredTriangle({{{8, 8, 0}}, {{56, 8, 0}}, {{8, 56, 0}}});
                 Texture* const textures[] = {&leaf};
-                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1) | AlphaAtLeast(128),
+                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | NoDepth | AlphaAtLeast(128),
                                  SHADER_GOURAUD);
                 FillTextured(32.25f, 40, 31, 20);
             });
@@ -278,7 +278,7 @@ TEST_F(Device, VisiblePixelsAreCounted)
         []
         {
             BindSingleTexture(nullptr);
-            ApplyRenderStateBits(NoCulling | DepthMode(1));
+            ApplyRenderStateBits(NoCulling | NoDepth);
             BeginVisibilityQuery(7);
             FillRectangle(10, 10, 5, 4, 0xFFFFFFFF);
             FillRectangle(60, 60, 10, 10, 0xFFFFFFFF);
@@ -362,7 +362,7 @@ TEST_F(Device, TargetsMakeTheirSmallerLevels)
                 platform::Clear({.clearColour = true, .colour = 0xFF3060C0});
             }
             BindSingleTexture(&target);
-            ApplyRenderStateBits(NoCulling | DepthMode(1));
+            ApplyRenderStateBits(NoCulling | NoDepth);
             FillTextured(0, 0, 4, 4);
         });
     EXPECT_COLOUR(2, 2, 0x3060C0);

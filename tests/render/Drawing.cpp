@@ -12,7 +12,7 @@ TEST_F(Drawing, RectanglesCoverTheirPixelsAndNoOthers)
     Draw(
         []
         {
-            BindPlain(DepthMode(1));
+            BindPlain(NoDepth);
             FillRectangle(10, 20, 5, 3, 0xFF4080C0);
         });
     EXPECT_COLOUR(10, 20, 0x4080C0);
@@ -49,7 +49,7 @@ TEST_F(Drawing, BlendModes)
             platform::Clear({.clearColour = true, .colour = 0x804080C0});
             for (int mode = 0; mode < BLEND_COUNT; ++mode)
             {
-                BindPlain(DepthMode(1) | Blended(BLEND_MODE(mode)));
+                BindPlain(NoDepth | Blended(BLEND_MODE(mode)));
                 FillRectangle(float(mode * 3), 0, 3, 10, 0x40804020);
                 FlushBatch();
             }
@@ -64,26 +64,29 @@ TEST_F(Drawing, DepthModes)
 {
     struct Row
     {
+        RenderStateBit mode;
         const char* visible; ///< of green in front, equal, behind
         const char* written; ///< whether it left its depth, as far as the look at 0.6 can tell
     };
-    constexpr Row rows[7] = {{"yyn", "---"}, {"yyy", "---"}, {"yyn", "---"}, {"yyy", "--y"},
-                             {"nyn", "---"}, {"nny", "--y"}, {"nny", "---"}};
+    constexpr Row rows[7] = {{DepthTestAndWrite, "yyn", "---"},  {NoDepth, "yyy", "---"},
+                             {DepthTestOnly, "yyn", "---"},      {DepthWriteOnly, "yyy", "--y"},
+                             {DepthEqual, "nyn", "---"},         {DepthBehind, "nny", "--y"},
+                             {DepthBehindTestOnly, "nny", "---"}};
     Draw(
-        []
+        [&]
         {
             platform::Clear({.clearColour = true, .clearDepth = true});
-            BindPlain(DepthMode(3));
+            BindPlain(DepthWriteOnly);
             FillRectangle(0, 0, 64, 64, 0xFFFF0000, 0.5f);
             FlushBatch();
             for (int mode = 0; mode < 7; ++mode)
             {
-                BindPlain(DepthMode(mode));
+                BindPlain(rows[mode].mode);
                 for (int i = 0; i < 3; ++i)
                     FillRectangle(float(i * 10), float(mode * 8), 10, 8, 0xFF00FF00, 0.25f + 0.25f * i);
                 FlushBatch();
             }
-            BindPlain(DepthMode(2));
+            BindPlain(DepthTestOnly);
             FillRectangle(0, 0, 64, 4, 0xFF00FF00, 1.0f);
             FlushBatch();
             // Seen at 0.6 only where something farther away has been written.
@@ -108,7 +111,7 @@ TEST_F(Drawing, TexelsLandOnTheirPixels)
         [&]
         {
             BindSingleTexture(&texture);
-            ApplyRenderStateBits(NoCulling | DepthMode(1));
+            ApplyRenderStateBits(NoCulling | NoDepth);
             FillTextured(20, 30, 4, 2);
         });
     EXPECT_COLOUR(20, 30, 0x010203);
@@ -131,7 +134,7 @@ TEST_F(Drawing, AlphaTest)
             const uint32_t words[] = {AlphaAtLeast(128), AlphaAtLeast(128) | AlphaBelow, AlphaBelow};
             for (int row = 0; row < 3; ++row)
             {
-                BindPlain(DepthMode(1) | words[row]);
+                BindPlain(NoDepth | words[row]);
                 for (int i = 0; i < 3; ++i)
                     FillRectangle(float(i * 10), float(row * 10), 10, 10, uint32_t(127 + i) << 24 | 0xFFFFFF);
                 FlushBatch();
@@ -150,14 +153,14 @@ TEST_F(Drawing, FogGrowsWithDepth)
         {
             ApplyFogState(0.25f, 0.75f);
             SetFogColour(0, 0, 255);
-            BindPlain(DepthMode(1));
+            BindPlain(NoDepth);
             for (int i = 0; i < 5; ++i)
                 FillRectangle(float(i * 10), 0, 10, 10, 0xFFFF0000, i * 0.25f);
             FlushBatch();
-            BindPlain(DepthMode(1) | NoFog);
+            BindPlain(NoDepth | NoFog);
             FillRectangle(0, 10, 10, 10, 0xFFFF0000, 1);
             FlushBatch();
-            BindPlain(DepthMode(1)); // from the very front to the very back
+            BindPlain(NoDepth); // from the very front to the very back
             AddBatchQuad16({{{0, 20, 0}, 0xFFFF0000},
                             {{64, 20, 1}, 0xFFFF0000},
                             {{64, 30, 1}, 0xFFFF0000},
@@ -184,12 +187,12 @@ TEST_F(Drawing, CullingAndWriteMasks)
                                       NoCulling | NoAlphaWrite};
             for (int i = 0; i < 5; ++i)
             {
-                BindDrawTextures({}, 0, DepthMode(1) | words[i], SHADER_GOURAUD);
+                BindDrawTextures({}, 0, NoDepth | words[i], SHADER_GOURAUD);
                 FillRectangle(float(i * 10), 0, 10, 10, 0x80FFFFFF);
                 FlushBatch();
             }
             SetOrthographicProjection(Size, 0, 0, Size, -1, 1);
-            BindDrawTextures({}, 0, DepthMode(1), SHADER_GOURAUD);
+            BindDrawTextures({}, 0, NoDepth, SHADER_GOURAUD);
             FillRectangle(0, 20, 10, 10, 0x80FFFFFF);
             FlushBatch();
         });
@@ -207,7 +210,7 @@ TEST_F(Drawing, StencilCountsAndMasks)
         []
         {
             platform::Clear({.clearStencil = true});
-            BindPlain(DepthMode(1) | StencilTest | NoColourWrite | NoAlphaWrite);
+            BindPlain(NoDepth | StencilTest | NoColourWrite | NoAlphaWrite);
             SetStencilMode(Compare::Always, 0, Keep, Keep, Increment, 0xFF, 0xFF);
             FillRectangle(0, 0, 20, 10, 0);
             FlushBatch();
@@ -215,7 +218,7 @@ TEST_F(Drawing, StencilCountsAndMasks)
             FlushBatch();
             for (uint8_t count = 0; count < 3; ++count)
             {
-                BindPlain(DepthMode(1) | StencilTest);
+                BindPlain(NoDepth | StencilTest);
                 SetStencilMode(Compare::Equal, count, Keep, Keep, Keep, 0x1F, 0);
                 FillRectangle(0, 0, 64, 10, 0xFF000000 | 0x7F << 8 * count);
                 FlushBatch();
@@ -233,7 +236,7 @@ TEST_F(Drawing, LinesFollowQuadsInTheBatch)
     Draw(
         []
         {
-            BindPlain(DepthMode(1));
+            BindPlain(NoDepth);
             FillRectangle(0, 0, 10, 10, 0xFFFF0000);
             FillRectangle(10, 0, 10, 10, 0xFF00FF00);
             QueueLine({{{0, 30, 0}, 0xFFFFFFFF}, {{40, 30, 0}, 0xFFFFFFFF}});
@@ -250,7 +253,7 @@ TEST_F(Drawing, TheBatchTakesAnyNumberOfShapes)
     Draw(
         []
         {
-            BindPlain(DepthMode(1) | Blended(BLEND_ADD));
+            BindPlain(NoDepth | Blended(BLEND_ADD));
             for (int i = 0; i < 10 * Size * Size; ++i)
                 FillRectangle(float(i % Size), float(i / Size % Size), 1, 1, 0xFF0A1401);
         });
@@ -269,7 +272,7 @@ TEST_F(Drawing, WhatVerticesLackIsNotReadFromTheirNeighbours)
         {
             platform::Clear({.clearColour = true, .colour = 0xFFFFFFFF});
             SetStreams(buffer, sizeof(Vector3), nullptr);
-            BindPlain(DepthMode(1));
+            BindPlain(NoDepth);
             DrawTriangleStrip(0, 2);
         });
     EXPECT_COLOUR(5, 5, 0);
@@ -299,7 +302,7 @@ TEST_F(Drawing, ParticlesLieAroundTheirPlace)
             SetVertexConstants(RegisterParticles, life);
             Texture* const textures[] = {&quarters};
             SetStreams(buffer, sizeof(Particle), nullptr);
-            BindDrawTextures(textures, STAGE_POINT | STAGE_VERTEX_ALPHA, DepthMode(1), SHADER_PARTICLES);
+            BindDrawTextures(textures, STAGE_POINT | STAGE_VERTEX_ALPHA, NoDepth, SHADER_PARTICLES);
             DrawPoints(0, 3);
         });
     EXPECT_COLOUR(12, 10, 0xFFFFFF);

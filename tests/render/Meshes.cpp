@@ -163,7 +163,7 @@ TEST_F(Meshes, OnlyFrontsAreDrawnUnlessBothSidesAre)
     AddSquare(plain, 20, 0, away);
     AddSquare(model.AddPiece({.flags = 1 | MeshTwoSided, .layers = {}}), 40, 0, away);
     const auto mesh = Load(model, SHADER_GOURAUD);
-    Draw([&] { mesh->Draw(0, DepthMode(1)); });
+    Draw([&] { mesh->Draw(0, NoDepth); });
     EXPECT_COLOUR(5, 5, 0xFF0000);
     EXPECT_COLOUR(25, 5, 0);
     EXPECT_COLOUR(45, 5, 0x00FF00);
@@ -194,7 +194,7 @@ TEST_F(Meshes, SectorsChooseTheirDetail)
     for (const auto& row : rows)
     {
         lod.sector = row.onlySector;
-        Draw([&] { mesh->Draw(0, DepthMode(1), row.level); });
+        Draw([&] { mesh->Draw(0, NoDepth, row.level); });
         for (int sector = 0; sector < 3; ++sector)
             EXPECT_COLOUR(sector * 20 + 5, 5, row.colours[sector]) << "level " << row.level;
     }
@@ -208,9 +208,9 @@ TEST_F(Meshes, PiecesFollowTheirSortKeys)
     AddSquare(model.AddPiece({.flags = 1, .layers = {}}, 0, 1), 0, 0, Coloured(0xFF00FF00));
     const auto mesh = Load(model, SHADER_GOURAUD);
     const int forward[] = {0, 1}, backward[] = {1, 0};
-    Draw([&] { mesh->Draw(0, DepthMode(1), 0, forward); });
+    Draw([&] { mesh->Draw(0, NoDepth, 0, forward); });
     EXPECT_COLOUR(5, 5, 0x00FF00);
-    Draw([&] { mesh->Draw(0, DepthMode(1), 0, backward); });
+    Draw([&] { mesh->Draw(0, NoDepth, 0, backward); });
     EXPECT_COLOUR(5, 5, 0xFF0000);
 }
 
@@ -226,7 +226,7 @@ TEST_F(Meshes, ColourSetsAreChosenAtLoad)
     for (int set = 0; set < 4; ++set)
     {
         const auto mesh = Load(model, SHADER_GOURAUD, set);
-        Draw([&] { mesh->Draw(0, DepthMode(1)); });
+        Draw([&] { mesh->Draw(0, NoDepth); });
         EXPECT_COLOUR(5, 5, expected[set]) << "set " << set;
     }
 }
@@ -265,7 +265,7 @@ TEST_F(Meshes, LayersAreDroppedWithTheirPlacesInTheVertices)
 
         textureSettings.layers = c.layers;
         const auto mesh = Load(model, SHADER_GOURAUD);
-        Draw([&] { mesh->Draw(0, DepthMode(1)); });
+        Draw([&] { mesh->Draw(0, NoDepth); });
         EXPECT_COLOUR(5, 5, c.colour) << c.layers << " layers";
         EXPECT_COLOUR(9, 9, c.colour) << c.layers << " layers";
     }
@@ -282,7 +282,7 @@ TEST_F(Meshes, OpenTexturesAreBoundLater)
     {
         mesh->BindExternal(1, texture);
         mesh->BindExternal(7, texture);
-        Draw([&] { mesh->Draw(0, DepthMode(1)); });
+        Draw([&] { mesh->Draw(0, NoDepth); });
         EXPECT_COLOUR(5, 5, texture == &red ? 0xFF0000 : 0x0000FF);
     }
 }
@@ -310,7 +310,7 @@ TEST_F(Meshes, BonesBendTheSkin)
         [&]
         {
             SetDirectionalLight({0, 0, 1}, {1, 1, 1}, {1, 1, 1});
-            mesh->DrawSkinned(bones, 0, DepthMode(1));
+            mesh->DrawSkinned(bones, 0, NoDepth);
         });
     // From (0, 10) over (20, 20) to (40, 30), 10 pixels high.
     const auto drawn = [&](int x, int y) { return (Pixel(x, y) & 0xFFFFFF) != 0; };
@@ -328,7 +328,7 @@ TEST_F(Meshes, BonesBendTheSkin)
         [&]
         {
             SetDirectionalLight({0, 0, 1}, {1, 1, 1}, {1, 1, 1});
-            mesh->DrawSkinned(bones, 0, DepthMode(1), 2);
+            mesh->DrawSkinned(bones, 0, NoDepth, 2);
         });
     EXPECT_TRUE(drawn(38, 28));
     EXPECT_FALSE(drawn(42, 20));

@@ -42,7 +42,7 @@ struct PostEffects : PictureTest
     }
     static void Fill(float x, float y, float width, float height, uint32_t colour)
     {
-        BindDrawTextures({}, 0, NoCulling | DepthMode(1), SHADER_GOURAUD);
+        BindDrawTextures({}, 0, NoCulling | NoDepth, SHADER_GOURAUD);
         FillRectangle(x, y, width, height, colour);
     }
 };

@@ -213,7 +213,7 @@ struct SampleScene : PictureTest
     static void DrawSky()
     {
         SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-        BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+        BindDrawTextures({}, 0, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
         constexpr uint32_t top = 0xFF3C78C8, bottom = 0xFFBED2E6;
         AddBatchQuad16({{{0, 0, 0}, top}, {{1, 0, 0}, top}, {{1, 0.4f, 0}, bottom}, {{0, 0.4f, 0}, bottom}});
         FlushBatch();
@@ -265,7 +265,7 @@ struct SampleScene : PictureTest
         const Transform bones[] = {{}, {bow, waist - waist * bow}};
         rider->DrawSkinned(bones, 0, {FullMipFilter, leather});
 
-        DrawSprite(glow.get(), {4, 2.4f, 12}, 2.5f, DepthMode(2) | Blended(BLEND_ADD) | NoFog);
+        DrawSprite(glow.get(), {4, 2.4f, 12}, 2.5f, DepthTestOnly | Blended(BLEND_ADD) | NoFog);
     }
 
     std::unique_ptr<Mesh> road, ball, bike, rider;

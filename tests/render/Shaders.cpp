@@ -84,7 +84,7 @@ TEST_F(Shaders, AWetRoadMirrorsWhatStandsBehindIt)
     Draw(
         [&]
         {
-            BindDrawTextures(textures, STAGE_WET << 8 | STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_WET);
+            BindDrawTextures(textures, STAGE_WET << 8 | STAGE_TEXTURE, NoCulling | NoDepth, SHADER_WET);
             FillTextured(0, 0, Size, Size);
             FlushBatch(SHADER_WET);
         });

@@ -27,7 +27,7 @@ struct Stages : PictureTest
     static void DrawStages(uint32_t stageBytes, float x, float y)
     {
         Texture* const textures[] = {base.get(), over.get(), over.get()};
-        BindDrawTextures(textures, stageBytes, NoCulling | DepthMode(1), SHADER_GOURAUD);
+        BindDrawTextures(textures, stageBytes, NoCulling | NoDepth, SHADER_GOURAUD);
         BatchVertex40 corners[4];
         const Vector3 places[] = {{x, y, 0}, {x + 8, y, 0}, {x + 8, y + 8, 0}, {x, y + 8, 0}};
         for (int i = 0; i < 4; ++i)
@@ -195,7 +195,7 @@ TEST_F(Stages, BonesMoveTheirVertices)
             SetDirectionalLight({0, 0, 1}, {1, 1, 1}, {});
             SetStreams(buffer, sizeof(SkinnedVertex), nullptr);
             Texture* const textures[] = {base.get()};
-            BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_SKINNED);
+            BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | NoDepth, SHADER_SKINNED);
             DrawTriangleStrip(0, 2);
         });
     const auto isDrawn = [&](int x, int y) { return (Pixel(x, y) & 0xFFFFFF) != 0; };
@@ -226,7 +226,7 @@ TEST_F(Stages, TheSunLightsWhatFacesIt)
         SetDirectionalLight({0, 0, 2}, {0.5f, 0.5f, 0.5f}, {0.25f, 0, 0});
         SetStreams(buffer, sizeof(LitVertex), nullptr);
         Texture* const textures[] = {&white};
-        BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1), SHADER_LIT);
+        BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | NoDepth, SHADER_LIT);
         for (int i = 0; i < 3; ++i)
             DrawTriangleStrip(i * 4, 2);
     };
@@ -259,8 +259,7 @@ TEST_F(Stages, HighlightsAreAddedWhereTheWordAsksForThem)
             for (uint32_t highlights : {0u, uint32_t(SpecularOn)})
             {
                 SetWorldFromFrame({{}, {highlights ? 20.0f : 0.0f, 0, 0}});
-                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | DepthMode(1) | highlights,
-                                 SHADER_SPECULAR);
+                BindDrawTextures(textures, STAGE_TEXTURE, NoCulling | NoDepth | highlights, SHADER_SPECULAR);
                 DrawTriangleStrip(0, 2);
             }
         });

@@ -54,7 +54,7 @@ struct Videos : PictureTest
         Draw(
             []
             {
-                ApplyRenderStateBits(NoCulling | DepthMode(1));
+                ApplyRenderStateBits(NoCulling | NoDepth);
                 DrawVideoFrame({{0, 0, 0}, {64, 0, 0}, {64, 32, 0}, {0, 32, 0}}, 0xFF808080);
             });
     }

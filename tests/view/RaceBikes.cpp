@@ -218,7 +218,7 @@ TEST_F(RaceBikes, ShadowsStayWholeWhereTheRoadRises)
                 [&]
                 {
                     SetWorldMatrix({});
-                    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(3), SHADER_GOURAUD);
+                    BindDrawTextures({}, 0, NoCulling | NoFog | DepthWriteOnly, SHADER_GOURAUD);
                     QueueColouredTriangle({corner(-30, -30), corner(7, 0), corner(-30, 30)});
                     FlushBatch();
                     RankBikes(camera);

@@ -275,7 +275,7 @@ void DrawBikes(const Camera& camera, BikeGroup group)
         {
             // First its depth alone, so that its own far side doesn't show through.
             DrawParts(bike, record, usual | NoColourWrite | NoAlphaWrite);
-            DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthMode(2));
+            DrawParts(bike, record, usual | NoAlphaWrite | Blended(BLEND_XLU) | DepthTestOnly);
         }
     }
     SetWorldMatrix({});
@@ -303,7 +303,7 @@ void DrawBikeGlare()
 {
     if (!bikeView.draw.lights)
         return;
-    constexpr uint32_t word = FullMipFilter | NoAlphaWrite | Blended(BLEND_ADD) | DepthMode(2);
+    constexpr uint32_t word = FullMipFilter | NoAlphaWrite | Blended(BLEND_ADD) | DepthTestOnly;
     LightSetup& lights = LightSetup::Instance();
     for (const DetailRecord& record : detailLists.bikes)
     {
@@ -334,7 +334,8 @@ static void DrawWindscreen(const RaceBike& bike, const DetailRecord& record)
          .surroundings = windscreenView.reflection[WeatherNumber()] * fade * upright,
          .alpha = windscreenView.alpha * 255},
         false);
-    ShapeOf(bike).mesh.Draw(BikeShape::Windscreen, {FullMipFilter | Blended(BLEND_XLU) | DepthMode(2), glass},
+    ShapeOf(bike).mesh.Draw(BikeShape::Windscreen,
+                            {FullMipFilter | Blended(BLEND_XLU) | DepthTestOnly, glass},
                             record.windscreenLevel);
 }
 
@@ -356,5 +357,5 @@ void MarkWindscreen(const Camera& camera)
     platform::Clear({.clearStencil = true});
     SetStencilMode(platform::Compare::Always, 1, Keep, Keep, Replace, 0xFF, 0xFF);
     models->cockpit.DrawWindscreenShape(*camera.target, NoCulling | NoColourWrite | NoAlphaWrite |
-                                                            StencilTest | DepthMode(2));
+                                                            StencilTest | DepthTestOnly);
 }

@@ -164,6 +164,6 @@ void Cockpit::DrawWindscreen(const RaceBike& bike) const
                                                         .surroundings = cockpitView.windscreenReflectivity,
                                                         .alpha = cockpitView.windscreenAlpha * 255},
                                                        false);
-    mesh.Draw(Screen, {FullMipFilter | Blended(BLEND_XLU) | DepthMode(2), glass});
+    mesh.Draw(Screen, {FullMipFilter | Blended(BLEND_XLU) | DepthTestOnly, glass});
     SetWorldMatrix({});
 }

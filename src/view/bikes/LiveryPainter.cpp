@@ -129,7 +129,7 @@ constexpr uint32_t asItIs = STAGE_COLOUR | STAGE_VERTEX_ALPHA;
 static void BindPicture(Texture& picture)
 {
     Texture* const textures[] = {&picture};
-    BindDrawTextures(textures, asItIs, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+    BindDrawTextures(textures, asItIs, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
 }
 
 /// The part of the livery that shows the side is spread over the canvas, the logos are drawn there, and the side's

@@ -11,7 +11,7 @@
 #include <numbers>
 #include <vector>
 
-constexpr uint32_t flat = NoCulling | NoFog | DepthMode(1) | NoAlphaWrite;
+constexpr uint32_t flat = NoCulling | NoFog | NoDepth | NoAlphaWrite;
 
 static LogoSide MakeSide(const Matrix3& turn)
 {

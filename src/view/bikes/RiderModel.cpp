@@ -136,7 +136,7 @@ void DrawRiders(BikeGroup group)
             continue;
         if (seeThrough)
             DrawRider(record, usual | NoColourWrite | NoAlphaWrite);
-        DrawRider(record, seeThrough ? usual | DepthMode(2) | Blended(BLEND_XLU) : usual);
+        DrawRider(record, seeThrough ? usual | DepthTestOnly | Blended(BLEND_XLU) : usual);
     }
     SetWorldMatrix({});
 }

@@ -83,7 +83,7 @@ uint32_t MarkShadowStencil(const DetailRecord& record)
 template <class Draw>
 static void DrawVolume(const DetailRecord& record, const Draw& draw)
 {
-    constexpr uint32_t word = StencilTest | NoFog | NoColourWrite | NoAlphaWrite | DepthMode(2);
+    constexpr uint32_t word = StencilTest | NoFog | NoColourWrite | NoAlphaWrite | DepthTestOnly;
     const bool inside = record.cameraInside;
     for (const bool second : {false, true})
     {
@@ -145,7 +145,7 @@ static void DrawFlatShadow(const FlatLight& light, DetailRecord* record, const T
     for (int i = 0; i < 3; ++i)
         world.m[3][i] += light.eye[i] * nearer;
     SetWorldMatrix(world);
-    constexpr uint32_t word = NoCulling | DepthMode(2);
+    constexpr uint32_t word = NoCulling | DepthTestOnly;
     if (light.mode == StencilNone)
         return draw(word);
     SetStencilMode(platform::Compare::Equal, 0, Keep, Keep, dx.stencilIncrsat ? IncrementSaturate : Increment,
@@ -160,7 +160,7 @@ static void FillCounted(uint32_t blending, uint32_t shade)
     const KeepCamera camera;
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     SetWorldMatrix({});
-    BindDrawTextures({}, 0, NoCulling | NoFog | StencilTest | DepthMode(1) | blending, SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | StencilTest | NoDepth | blending, SHADER_GOURAUD);
     AddBatchQuad16({{{0, 0, 0}, shade}, {{1, 0, 0}, shade}, {{1, 1, 0}, shade}, {{0, 1, 0}, shade}});
     FlushBatch();
 }
@@ -254,7 +254,7 @@ static void DrawShadeBelowBikes(const Camera& camera)
     constexpr float far = 45; ///< as the usual angle shows it
     const Vector3& eye = camera.position;
     SetWorldMatrix({});
-    BindDrawTextures({}, 0, NoCulling | NoFog | NoAlphaWrite | DepthMode(2) | Blended(BLEND_XLU),
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoAlphaWrite | DepthTestOnly | Blended(BLEND_XLU),
                      SHADER_GOURAUD);
     for (const DetailRecord& record : detailLists.bikes)
     {

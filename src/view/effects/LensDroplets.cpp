@@ -262,7 +262,7 @@ static void DrawDrops(const Camera& camera, uint32_t stencil)
     if (count == 0)
         return;
     SetStreams(lens->vertices.device, sizeof(DropVertex), &lens->indices);
-    const uint32_t word = NoCulling | NoFog | DepthMode(1) | Blended(BLEND_XLU) | stencil;
+    const uint32_t word = NoCulling | NoFog | NoDepth | Blended(BLEND_XLU) | stencil;
     Texture* const textures[] = {lens->texture.get(), nullptr, sharedTargets.canvas.get(), nullptr};
     if (CanRefract())
         BindDrawTextures(textures, STAGES_DROPLETS, word, SHADER_DROPLETS);

@@ -428,8 +428,8 @@ static void DrawKind(ParticleSystem& system, ParticleKind kind, const Camera& ca
         SetFogColour(0, 0, 0, false);
     SetConstants(kind, camera, system.clock);
     Texture* const textures[] = {isToon ? system.toon.get() : system.textures[look.texture].get()};
-    const uint32_t word =
-        DepthMode(2) | Blended(look.additive ? BLEND_ADD : BLEND_XLU) | (glows ? uint32_t(NoAlphaWrite) : 0u);
+    const uint32_t word = DepthTestOnly | Blended(look.additive ? BLEND_ADD : BLEND_XLU) |
+                          (glows ? uint32_t(NoAlphaWrite) : 0u);
     BindDrawTextures(textures, STAGE_POINT | STAGE_VERTEX_ALPHA, word, SHADER_PARTICLES);
     if (pool.head > pool.liveStart)
         DrawPoints(pool.liveStart, pool.head - pool.liveStart);

@@ -50,7 +50,7 @@ static void DrawSkyBelow(const RoadMirror& mirror, const Camera& camera)
 
     Texture* const texture = mirror.sky.get();
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
-    BindDrawTextures({&texture, 1}, STAGE_TEXTURE, NoCulling | NoFog | DepthMode(1), SHADER_GOURAUD);
+    BindDrawTextures({&texture, 1}, STAGE_TEXTURE, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
     const float top = horizon / high, bottom = (horizon - 1) / high;
     AddBatchQuad24({{{0, 0, 0}, colour, {{0, top}}},
                     {{1, 0, 0}, colour, {{1, top}}},

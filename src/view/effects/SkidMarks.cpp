@@ -307,7 +307,7 @@ static void BindPage(Texture* page, bool isSoft)
 {
     const int fog = isSoft ? 0 : 255;
     SetFogColour(fog, fog, fog, false);
-    BindDrawTextures({&page, 1}, STAGE_TEXTURE, DepthMode(2) | Blended(isSoft ? BLEND_AMUL : BLEND_MUL),
+    BindDrawTextures({&page, 1}, STAGE_TEXTURE, DepthTestOnly | Blended(isSoft ? BLEND_AMUL : BLEND_MUL),
                      SHADER_GOURAUD);
 }
 

@@ -112,7 +112,7 @@ static void IssueTests(SunFlare& sun, const Camera& camera)
     const float middleX = (place.x * 0.5f + 0.5f) * width, middleY = (0.5f - place.y * 0.5f) * height;
     const KeepCamera keep;
     SetOrthographicProjection(0, width, 0, height, 0, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | NoColourWrite | NoAlphaWrite | DepthMode(2), SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoColourWrite | NoAlphaWrite | DepthTestOnly, SHADER_GOURAUD);
     for (int i = 0; i < tests; ++i)
     {
         constexpr float wide = 8, high = 4, depth = 0.99999f;
@@ -203,7 +203,7 @@ struct FlarePicture
 static void BindFlare(Texture* texture, BLEND_MODE mode)
 {
     BindDrawTextures({&texture, texture ? 1u : 0u}, texture ? STAGE_TEXTURE | STAGE_VERTEX_ALPHA : 0,
-                     NoCulling | NoFog | DepthMode(1) | Blended(mode), SHADER_GOURAUD);
+                     NoCulling | NoFog | NoDepth | Blended(mode), SHADER_GOURAUD);
 }
 
 static void DrawGlow(const FlarePicture& picture)

@@ -56,7 +56,7 @@ static void DrawTestBox(const Vector3& sun, bool outline)
     const KeepCamera keep;
     SetOrthographicProjection(-1, 1, 1, -1, 0, 1);
     const uint32_t hidden = outline ? uint32_t(Wireframe) : NoColourWrite | NoAlphaWrite;
-    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(outline ? 1 : 2) | hidden, SHADER_GOURAUD);
+    BindDrawTextures({}, 0, NoCulling | NoFog | (outline ? NoDepth : DepthTestOnly) | hidden, SHADER_GOURAUD);
     constexpr uint32_t white = 0xFFFFFFFF;
     AddBatchQuad16({{{left, high, depth}, white},
                     {{right, high, depth}, white},
@@ -128,7 +128,7 @@ void DrawSunGlare(const Camera& camera)
     FlushBatch();
     const KeepCamera keep;
     SetOrthographicProjection(-aspect, aspect, 1, -1, 0, 1);
-    BindDrawTextures({}, 0, NoCulling | NoFog | DepthMode(1) | Blended(sunGlareView.glow.blend.GetMode()),
+    BindDrawTextures({}, 0, NoCulling | NoFog | NoDepth | Blended(sunGlareView.glow.blend.GetMode()),
                      SHADER_GOURAUD);
     const BatchVertex16 middle{{glare.place->x * aspect, glare.place->y, 0},
                                Tint(sunGlareView.glow.centreColour, light)};

@@ -211,7 +211,7 @@ void WaterEffect::Draw(const Camera& camera)
     Texture* const mirror = isLive ? sharedTargets.reflection.get() : picture.get();
     Texture* const textures[] = {base, waves[waveFrame].get(), mirror, fresnel.get()};
     BindDrawTextures(textures, STAGES_WATER,
-                     NoCulling | FullMipFilter | DepthMode(2) | Blended(BLEND_XLU) | AlphaAtLeast(8),
+                     NoCulling | FullMipFilter | DepthTestOnly | Blended(BLEND_XLU) | AlphaAtLeast(8),
                      SHADER_WATER);
     SetFresnelConstants();
     const bool counts = !isQueryPending;

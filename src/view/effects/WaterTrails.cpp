@@ -224,7 +224,7 @@ void DrawWaterTrails(const EffectSources& sources)
     SetStreams(all->buffer.device, sizeof(TrailVertex), nullptr);
     Texture* const page = all->page.get();
     const uint32_t word =
-        NoCulling | DepthMode(2) | (waterTrailView.opaque ? 0u : Blended(BLEND_ADD) | AlphaAtLeast(1));
+        NoCulling | DepthTestOnly | (waterTrailView.opaque ? 0u : Blended(BLEND_ADD) | AlphaAtLeast(1));
     const Vector4 look{waterTrailView.rampDown, waterTrailView.rampUp, 0.5f, 1},
         growth{all->clock, waterTrailView.widthFactor, waterTrailView.firstWidth, 0};
     SetVertexConstants(RegisterTrailGrowth, {&growth, 1});

@@ -123,7 +123,7 @@ void DetailBlur::RenderDetailBlur(const Blur& blur, int frame, bool all)
     nextDraw.state.clip = true;
     nextDraw.state.scissor = GetDetailBlurStrip(target->surface.Layout().width, frame, all);
 
-    const uint32_t word = NoCulling | NoFog | FullMipFilter | DepthMode(1);
+    const uint32_t word = NoCulling | NoFog | FullMipFilter | NoDepth;
     if (dx.pixelShader)
     {
         SetShaderColourConstant(0, 1, 1, 1, 1);

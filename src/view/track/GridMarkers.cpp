@@ -20,7 +20,7 @@ void DrawGridMarkers(const Camera& camera)
     if (!scene.startsDraw)
         return;
     Texture* none = nullptr;
-    BindDrawTextures({&none, 1}, 0, NoCulling | DepthMode(2) | Blended(BLEND_XLU), SHADER_GOURAUD);
+    BindDrawTextures({&none, 1}, 0, NoCulling | DepthTestOnly | Blended(BLEND_XLU), SHADER_GOURAUD);
     for (const StartPoint& place : race->track.grid)
     {
         DrawLine(camera, place.position, place.position + place.direction, PackColour(255, 0, 0));

@@ -80,7 +80,7 @@ static void DrawArrow(const Camera& camera, const ArrowSettings& settings, const
     const Vector3 middle = foot + Vector3{0, settings.lift + wobble, 0}, up{0, settings.height / 2, 0};
     const uint32_t colour = PackColour(255, 255, 255, alpha);
     BindDrawTextures({&texture, 1}, STAGE_TEXTURE | STAGE_VERTEX_ALPHA,
-                     NoCulling | DepthMode(2) | Blended(BLEND_XLU), SHADER_GOURAUD);
+                     NoCulling | DepthTestOnly | Blended(BLEND_XLU), SHADER_GOURAUD);
     AddBatchQuad24({{middle - right + up, colour, {{0, 0}}},
                     {middle + right + up, colour, {{1, 0}}},
                     {middle + right - up, colour, {{1, 1}}},
@@ -98,7 +98,7 @@ static void DrawWall(const Vector3& from, const Vector3& to, float height, uint3
 static void BindWalls()
 {
     Texture* none = nullptr;
-    BindDrawTextures({&none, 1}, 0, NoCulling | DepthMode(2) | Blended(BLEND_XLU), SHADER_GOURAUD);
+    BindDrawTextures({&none, 1}, 0, NoCulling | DepthTestOnly | Blended(BLEND_XLU), SHADER_GOURAUD);
 }
 
 /// Its sides in four colours, so that one sees which way it points.

@@ -142,7 +142,7 @@ void DrawSky(const TrackModel& track, const Camera& camera, bool mirrored)
     if (renderCheats[Cheat::Wireframe] || !trackShowSky)
         return;
     const FogRange range = GetFogRange();
-    uint32_t word = NoCulling | DepthMode(1);
+    uint32_t word = NoCulling | NoDepth;
     if (!ApplySkyFog(camera))
         word |= NoFog;
     const float angle = track.skyAngles[size_t(camera.viewIndex)] + trackView.sky.rotate;
@@ -278,7 +278,7 @@ static void DrawMirrorOverRoad(Texture& mirror)
     SetOrthographicProjection(0, 1, 0, 1, 0, 1);
     Texture* const picture = &mirror;
     BindDrawTextures({&picture, 1}, STAGE_COLOUR | STAGE_VERTEX_ALPHA,
-                     NoCulling | NoFog | StencilTest | DepthMode(1) | Blended(BLEND_XLU), SHADER_GOURAUD);
+                     NoCulling | NoFog | StencilTest | NoDepth | Blended(BLEND_XLU), SHADER_GOURAUD);
     const uint32_t grey = PackColour(0x80, 0x80, 0x80, 0x60);
     AddBatchQuad24({{{0, 0, 0}, grey, {{0, 1}}},
                     {{1, 0, 0}, grey, {{1, 1}}},
