@@ -162,11 +162,12 @@ public:
 
     void Update() override
     {
+        const bool wasComplete = missing.empty();
         missing = findMissing();
         items.clear();
         for (const MissingPlayer& player : missing)
             items.push_back({player.name});
-        if (items.empty())
+        if (items.empty() && !wasComplete)
             CloseLayer(PopupLayer); // the others set off, whatever the player was asked
         MenuScreen::Update();
     }

@@ -134,6 +134,17 @@ TEST_P(RacePagesTest, EverybodyIsWaitedFor)
     EXPECT_FALSE(CurrentScreen(PopupLayer));
 }
 
+/// Such as one about a lost controller, which is asked until it is answered.
+TEST_P(RacePagesTest, AQuestionCanBeAnsweredAlthoughNobodyIsMissing)
+{
+    ShowWaitingForPlayers([] { return std::vector<MissingPlayer>(); });
+    bool isAnswered = false;
+    ShowAlert("Where is the pad?", {}, [&](int) { isAnswered = true; });
+    Press({A});
+    EXPECT_TRUE(isAnswered);
+    EXPECT_FALSE(CurrentScreen(PageLayer)) << "the race begins";
+}
+
 TEST_P(RacePagesTest, ResultsComeSoonAfterTheLine)
 {
     UpdateRacePages();
