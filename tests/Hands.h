@@ -63,13 +63,17 @@ public:
         Step(60); // once a second a new pad finds a player who has none
     }
 
+    static void Poll()
+    {
+        for (platform::Event event; platform::PollEvent(event);)
+            HandleInputEvent(event);
+        PollInput();
+    }
     static void Step(int count = 1)
     {
         for (; count > 0; --count)
         {
-            for (platform::Event event; platform::PollEvent(event);)
-                HandleInputEvent(event);
-            PollInput();
+            Poll();
             UpdateScreens();
         }
     }

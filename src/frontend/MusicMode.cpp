@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 static BoolTweakVariable showStates{"beast/debug_show_stats", false};
 static BoolTweakVariable limitCount{"beast/debug_limit_num_spirals", false};
@@ -32,6 +33,7 @@ struct MusicShow
     std::array<Spiral, 10> spirals;
     SpiralClock clock;
     float caption = 1, captionFade = 0.0025f; ///< a step
+    std::array<bool, InputCount> padIsLost{}; ///< and the players have been told
 
     void Seed()
     {
@@ -115,12 +117,17 @@ static bool HandleButtons()
 static void Update()
 {
     ResetCheatFlags();
+    const bool isReading = CurrentScreen(PopupLayer); // and the press that closes a message does nothing else
     UpdateScreens();
-    if (CurrentScreen(PopupLayer))
+    if (isReading || CurrentScreen(PopupLayer))
         return;
     for (const int pad : ActivePads)
-        if (ActivePads.size() > 1 && !PlayerInputs[size_t(pad)].IsConnected())
+    {
+        const bool isLost = ActivePads.size() > 1 && !PlayerInputs[size_t(pad)].IsConnected();
+        // Once: the others may go on, or leave.
+        if (!std::exchange(show->padIsLost[size_t(pad)], isLost) && isLost)
             return ShowAlert(FormatText("%(%d)s", pad + 1, LookupText(textPadLost)));
+    }
     show->clock.Step();
     if (!HandleButtons())
         return;

@@ -2,12 +2,14 @@
 
 #include "core/Cheats.h"
 #include "core/GameState.h"
+#include "core/Random.h"
 #include "core/SettingsLines.h"
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
 #include "frontend/MainMenu.h"
 #include "frontend/Multiplayer.h"
+#include "frontend/MusicMode.h"
 #include "frontend/OptionPages.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/SessionOptionsPage.h"
@@ -571,6 +573,46 @@ TEST_F(MenuPages, TheMusicShowIsNoPlaceForASession)
     }
     LeaveSession();
     SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, TheMusicShowCanBeLeftWithoutAFriendsPad)
+{
+    static MainMode mode;
+    EnterLoadingState = [](const MainMode& next) { mode = next; };
+    Hands hands;
+    GetPlayerProfile(1).signedIn = true;
+    AskForMusicMode();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    mode.load();
+    const auto watch = [show = mode.update](int steps)
+    {
+        for (; steps > 0 && mode.update == show; --steps)
+        {
+            Hands::Poll();
+            show();
+        }
+    };
+    for (const char* const loss : {"once", "and again"})
+    {
+        SCOPED_TRACE(loss);
+        hands.PlugPadIn();
+        watch(1);
+        hands.UnplugPad();
+        watch(25);
+        EXPECT_TRUE(CurrentScreen(PopupLayer));
+        const uint64_t before = globalRandomState;
+        hands.Send(Hand::Keyboard, Hands::A, true);
+        watch(1);
+        EXPECT_EQ(globalRandomState, before) << "the show has not seen the answer";
+        hands.Send(Hand::Keyboard, Hands::A, false);
+        watch(25);
+        EXPECT_FALSE(CurrentScreen(PopupLayer));
+    }
+    hands.Send(Hand::Keyboard, Hands::B, true);
+    watch(1);
+    EXPECT_EQ(mode.update, frontendMode.update);
+    EnterLoadingState = nullptr;
+    GetPlayerProfile(1).Reset();
 }
 
 TEST_F(MenuPages, APresetOfASingleRaceKeepsItsWeather)
