@@ -574,7 +574,7 @@ void QuitToSignOn(SignInRule rule, std::function<void()> signedIn)
             ShowSignOn(titles[int(rule)], rule, remembered, signedIn,
                        [=]
                        {
-                           SignInPlayerProfiles(remembered, SignInRule::AnyNumber,
+                           SignInPlayerProfiles(remembered, SignInRule::AsBefore,
                                                 [](bool good)
                                                 {
                                                     if (good)

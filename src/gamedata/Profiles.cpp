@@ -198,7 +198,7 @@ static TextId FindRefusal(const std::vector<JoiningPlayer>& players, SignInRule 
 {
     const bool allGuests = std::all_of(players.begin(), players.end(),
                                        [](const JoiningPlayer& player) { return player.name.empty(); });
-    if (allGuests && IsSavingEnabled())
+    if (allGuests && IsSavingEnabled() && rule != SignInRule::AsBefore)
         return textProfileNeeded;
     if (rule == SignInRule::OnePlayer && players.size() != 1)
         return textOnePlayerNeeded;

@@ -40,7 +40,8 @@ enum class SignInRule
 {
     AnyNumber,
     OnePlayer,
-    SeveralPlayers
+    SeveralPlayers,
+    AsBefore ///< those who were playing: nobody is refused
 };
 struct JoiningPlayer
 {

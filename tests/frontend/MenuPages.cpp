@@ -221,6 +221,17 @@ TEST_F(MenuPages, FriendsFindTheirOwnProfilesWhenOnlyOneMayRide)
     }
 }
 
+/// Such as one whose profile is damaged, and must stay that way.
+TEST_F(MenuPages, APlayerWithoutAProfileCanStayAsWell)
+{
+    const KeptProfiles profiles;
+    Hands hands;
+    QuitToSignOn(SignInRule::SeveralPlayers, [] {});
+    hands.UnplugPad();
+    hands.Press(Hand::Keyboard, {Hands::B});
+    EXPECT_TRUE(player.signedIn) << "there is no other way to go";
+}
+
 TEST_F(MenuPages, ABestLapIsAnnouncedAtTheNextStartWhenTheGameWasClosed)
 {
     const KeptProfiles profiles;
