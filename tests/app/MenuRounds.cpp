@@ -203,7 +203,37 @@ static void PressAtRandom(Hand hand, Hands* hands, std::mt19937& random)
     Step(int(random() % 25));
 }
 
-/// Through all menus: with the keyboard, then with a pad, then with both.
+/// Two friends play with pads, which are both gone at once: then the keyboard leads home, wherever they are.
+static void LosePadsAnywhere(std::mt19937& random)
+{
+    constexpr SDL_GameControllerButton buttons[] = {
+        SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_A,         SDL_CONTROLLER_BUTTON_A,
+        SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_CONTROLLER_BUTTON_DPAD_DOWN, SDL_CONTROLLER_BUTTON_DPAD_UP,
+        SDL_CONTROLLER_BUTTON_B,         SDL_CONTROLLER_BUTTON_X};
+    OpenInput();
+    CreateProfile("Ann");
+    for (int round = 0; round < 25; ++round)
+    {
+        std::optional<std::array<VirtualPad, 2>> pads(std::in_place);
+        Step(60); // once a second, new pads find players
+        SignInPlayerProfiles({{1, "Ann"}, {2, ""}}, SignInRule::AnyNumber, [](bool) {});
+        for (int presses = 0; presses < 100; ++presses)
+        {
+            VirtualPad& pad = (*pads)[random() % pads->size()];
+            const SDL_GameControllerButton button = buttons[random() % std::size(buttons)];
+            for (const bool down : {true, false})
+            {
+                pad.Press(button, down);
+                Step();
+            }
+            Step(int(random() % 25));
+        }
+        pads.reset();
+        GoHome();
+    }
+}
+
+/// Through all menus: with the keyboard, then with a pad, then with both, and at last with pads that are lost.
 static void WalkAtRandom()
 {
     Start({"debug/start_mode=frontend"});
@@ -240,6 +270,7 @@ static void WalkAtRandom()
         GiveUp("Only " + std::to_string(pages.size()) + " pages and " + std::to_string(races) +
                " races were found");
     hands.reset();
+    LosePadsAnywhere(random);
     ShutDown();
     std::exit(0);
 }
