@@ -16,6 +16,7 @@ public:
                         std::vector<double> restingAxes = {}, int model = 0)
         : restingAxes(std::move(restingAxes))
     {
+        SDL_InitSubSystem(SDL_INIT_JOYSTICK); // which may otherwise end before the pad does
         SDL_VirtualJoystickDesc description{};
         description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
         description.type = Uint16(type);
@@ -39,6 +40,7 @@ public:
             if (SDL_JoystickGetDeviceInstanceID(i) == SDL_JoystickInstanceID(joystick))
                 SDL_JoystickDetachVirtual(i);
         SDL_JoystickClose(joystick);
+        SDL_QuitSubSystem(SDL_INIT_JOYSTICK);
     }
     void Press(int button, bool down = true) { SDL_JoystickSetVirtualButton(joystick, button, down); }
     /// -1 to 1; triggers rest at -1.
