@@ -2,6 +2,7 @@
 
 #include "WholeRace.h"
 #include "files/AlignedStream.h"
+#include "input/PlayerInput.h"
 #include "physics/CollisionMesh.h"
 #include "physics/Surfaces.h"
 #include "race/bike/ReplayFrame.h"
@@ -68,6 +69,15 @@ protected:
                 UpdateRider(rider);
         }
         SetClip(rider, &clip);
+    }
+
+    /// Of his neck, above the ground.
+    float HeightOfHead(const Rider& rider) const
+    {
+        constexpr size_t head = 5;
+        const Vector3 place =
+            Vec3TransformByMatrix(rider.pose.WorldMatrices()[head].translation, rider.frame);
+        return place.y - race->track.Ground(place).y;
     }
 
     std::unique_ptr<Race> race;
@@ -287,11 +297,37 @@ TEST_F(RiderMoves, RidersDontStayUnderTheirBikes)
     for (int tick = 0; tick < 30; ++tick)
     {
         UpdateRider(rider);
-        constexpr size_t head = 5;
-        const Vector3 place =
-            Vec3TransformByMatrix(rider.pose.WorldMatrices()[head].translation, rider.frame);
-        EXPECT_GT(place.y, race->track.Ground(place).y) << tick;
+        EXPECT_GT(HeightOfHead(rider), 0) << tick;
     }
+}
+
+TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesGoOverTheirFrontWheel)
+{
+    race = MakeRace({.bikes = 1, .player = 0});
+    while (race->clock < 0)
+        Tick(*race);
+    Rider& rider = *race->bikes[0]->rider;
+    GPBike& body = rider.bike.physics->body;
+    Input& player = PlayerInputs[0];
+    player.brake = player.frontBrake = 255;
+    player.rider = 127;
+    int ticksOver = 0;
+    for (size_t point = 5; point < race->track.points.size(); point += 60)
+    {
+        const TrackSplinePoint& road = race->track.points[point];
+        PlaceBike(rider.bike, {race->track.Ground(road.position), road.direction, {0, 1, 0}});
+        body.SetMomenta(road.direction * (body.mass * 55), {});
+        for (int tick = 0; tick < 300; ++tick)
+        {
+            Tick(*race);
+            if (!body.crashed)
+                continue;
+            ticksOver += rider.clip && rider.clip->flags & ClipEndo;
+            EXPECT_GT(HeightOfHead(rider), -0.05f) << "at " << point;
+        }
+    }
+    EXPECT_GT(ticksOver, 50);
+    player = {};
 }
 
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)

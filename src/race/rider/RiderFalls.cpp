@@ -111,10 +111,13 @@ static void TurnWithBody(Rider& rider, const AnimFrame& frame)
     MoveHips(rider, middle);
 }
 
-/// A bike that has turned over would press him into the ground.
+/// A bike that turns over would press him into the ground. If it pitches over a wheel, his head gets there first.
 static bool IsUnderBike(const Rider& rider)
 {
-    return rider.IsOnBike() && rider.bike.pose.up.y < -0.5f;
+    if (!rider.IsOnBike())
+        return false;
+    const bool pitchesOver = rider.clip->flags & (ClipEndo | ClipWheelie);
+    return rider.bike.pose.up.y < (pitchesOver ? -0.2f : -0.5f);
 }
 
 void Fall(Rider& rider, bool mayChange)
