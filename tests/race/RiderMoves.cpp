@@ -407,6 +407,27 @@ TEST_F(RiderMoves, RidersWhoLeapInAReplayStayWithTheirBike)
     EXPECT_LT(Vec3Length(bike.rider->Hips() - body.position), 20);
 }
 
+/// On the ground he may still roll over; once off it he stays up.
+TEST_F(RiderMoves, NobodyHopsWhileGettingUp)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    for (const RiderClip& clip : rider.assets.played)
+    {
+        if (clip.Kind() != ClipRecover)
+            continue;
+        FallInto(rider, clip);
+        float highest = 0;
+        for (int tick = 0; !rider.player.HasEnded(); ++tick)
+        {
+            UpdateRider(rider);
+            const float height = rider.pose.RootPosition().y;
+            highest = std::max(highest, height);
+            ASSERT_TRUE(highest < 0.5f || height > highest - 0.16f) << clip.name << ", " << tick;
+        }
+    }
+}
+
 /// Where he lies is no wall, even if it slopes towards one.
 TEST_F(RiderMoves, SlopingGroundHidesNoWall)
 {
