@@ -320,14 +320,14 @@ private:
         const auto changes = [&](bool& what, bool value)
         {
             what = value;
-            PlaySound(Sample::MenuPage);
+            SoundPress();
         };
         if (!panel.joined)
         {
             if (pressed & (ButtonSelect | ButtonPause)) // a pad's Start
             {
                 Join(panel);
-                PlaySound(Sample::MenuPage);
+                SoundPress();
             }
         }
         else if (panel.ready)
@@ -375,7 +375,7 @@ private:
         if (panel.selection != NewRow())
         {
             panel.ready = true;
-            PlaySound(Sample::MenuPage);
+            SoundPress();
             return true;
         }
         if (names.size() >= SavedProfiles::maxNames)

@@ -63,10 +63,16 @@ void InitScreens(int depth)
     isPressPending = false;
 }
 
+void SoundPress()
+{
+    isPressPending = false;
+    PlaySound(Sample::MenuPage);
+}
+
 static void SoundPendingPress()
 {
-    if (std::exchange(isPressPending, false))
-        PlaySound(Sample::MenuPage);
+    if (isPressPending)
+        SoundPress();
 }
 
 static void FinishFadeIn(int layer, Showing& showing)

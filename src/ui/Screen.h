@@ -127,6 +127,8 @@ extern int defaultInputOwner;
 /// What a player pressed in this step; -1: any of ActivePads. All devices count as long as at most one has signed in,
 /// and when all have lost their controllers. Others can go back for a player whose controller is lost.
 uint32_t ReadMenuInput(int pad);
+/// For a press that changes a page. If it leads to another one as well, that makes no second sound.
+void SoundPress();
 /// Whether a screen that `owner` steers, as above, follows the sticks of `pad`.
 bool IsHeard(int pad, int owner);
 
