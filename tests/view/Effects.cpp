@@ -10,6 +10,7 @@
 #include "physics/Physics.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
+#include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/LensDroplets.h"
 #include "view/effects/Lightning.h"
@@ -19,6 +20,9 @@
 #include "view/effects/RoadMirror.h"
 #include "view/effects/SkidMarks.h"
 #include "view/effects/TrackAir.h"
+
+#include <algorithm>
+#include <string>
 
 /// A bike on a level road that goes north, seen from behind and above.
 struct Effects : PictureTest
@@ -158,6 +162,29 @@ TEST_F(Effects, SmokeNeverRunsOutOfPlaces)
     UpdateParticles(Sources());
     EXPECT_EQ(CountParticles(ParticleSmoke), 0);
     particleLooks[ParticleSmoke].spawnRate = 10.7979f;
+}
+
+/// A particle shows one of four pictures in a texture: what reached across their borders would end in straight edges.
+TEST_F(Effects, NoParticleIsCutOff)
+{
+    constexpr int width = 256, middle = width / 2;
+    for (const char* const name : {"grass", "gravel", "smoke", "spark", "spray", "dust", "toon"})
+    {
+        RenderTarget target({.width = width, .height = width});
+        {
+            const DrawInto into(target);
+            DrawTargetPass(*LoadTexture(std::string("misc/") + name + "1.particle"), STAGE_TEXTURE);
+        }
+        Keep(target.surface);
+        uint32_t crossing = 0, inside = 0;
+        for (int i = 0; i < width; ++i)
+        {
+            crossing = std::max({crossing, Pixel(i, middle) >> 24, Pixel(middle, i) >> 24});
+            inside = std::max(inside, Pixel(i, middle / 2) >> 24);
+        }
+        EXPECT_LT(crossing, 16u) << name;
+        EXPECT_GT(inside, 64u) << name;
+    }
 }
 
 TEST_F(Effects, AMarkHasNoGapWhereItsStripsMeet)
