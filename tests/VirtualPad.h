@@ -20,6 +20,7 @@ public:
         SDL_VirtualJoystickDesc description{};
         description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
         description.type = Uint16(type);
+        description.vendor_id = Uint16(model); // without one, SDL gives all models the same id
         description.product_id = Uint16(model);
         description.naxes = SDL_CONTROLLER_AXIS_MAX;
         description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;

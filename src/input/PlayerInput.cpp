@@ -123,6 +123,10 @@ static PCJoystickInput& FindOwnerForPad()
     for (PCJoystickInput& player : PlayerInputs)
         if (!player.HasDevices())
             return player;
+    // Friends have gone home with theirs. A device that the settings give to a player may still be plugged in.
+    for (int player = 0; player < InputCount; ++player)
+        if (!PlayerInputs[size_t(player)].IsConnected() && ReadControllerMapping(player).empty())
+            return PlayerInputs[size_t(player)];
     return PlayerInputs[0]; // who has only the keyboard until a fourth pad is plugged in
 }
 

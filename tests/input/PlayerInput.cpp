@@ -31,7 +31,8 @@ protected:
     }
     ~Players() override
     {
-        ExecuteConfigText("PCcontrol/0/count = 1\nPCcontrol/1/count = 0");
+        ExecuteConfigText("PCcontrol/0/count = 1\nPCcontrol/1/count = 0\n"
+                          "PCcontrol/2/count = 0\nPCcontrol/3/count = 0");
         Give(0, 0, KeyboardId);
         CloseDevices();
         CloseWindow();
@@ -317,6 +318,36 @@ TEST_F(Players, PlayersWhoLoseAPadRideOnWithAnother)
     Step(untilPadsAreGiven);
     EXPECT_TRUE(PlayerInputs[2].IsConnected()) << "the first one is for a friend now";
     ActivePads.clear();
+}
+
+TEST_F(Players, NewcomersTakeThePlaceOfPadsThatHaveGone)
+{
+    {
+        std::array<VirtualPad, 3> pads;
+        Step(untilPadsAreGiven);
+        EXPECT_TRUE(PlayerInputs[3].IsConnected());
+    }
+    VirtualPad newcomer(SDL_JOYSTICK_TYPE_GAMECONTROLLER, {}, 1);
+    Step(untilPadsAreGiven);
+    newcomer.Press(SDL_CONTROLLER_BUTTON_A);
+    Step();
+    EXPECT_EQ(PlayerInputs[1].buttons & ButtonSelect, ButtonSelect);
+    EXPECT_FALSE(player.buttons & ButtonSelect) << "who has the keyboard";
+}
+
+TEST_F(Players, DevicesFromTheSettingsKeepTheirPlaces)
+{
+    constexpr auto wheelOf = [](int owner) { return DeviceId{3, 5, 7, -owner}; };
+    for (const int owner : {1, 2, 3})
+    {
+        Give(owner, 0, wheelOf(owner));
+        ExecuteConfigLine(FormatText("PCcontrol/%d/count = 1", owner).c_str());
+    }
+    OpenInput();
+    VirtualPad newcomer;
+    Step(untilPadsAreGiven);
+    for (const int owner : {1, 2, 3})
+        EXPECT_TRUE(PlayerInputs[size_t(owner)].HasDevice(wheelOf(owner))) << "not plugged in yet";
 }
 
 TEST_F(Players, MotorsStopWhenNobodyRenewsThem)
