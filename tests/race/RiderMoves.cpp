@@ -330,6 +330,28 @@ TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesGoOverTheirFrontWheel)
     player = {};
 }
 
+TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesSlipAwayInCorners)
+{
+    RideOff(8);
+    int ticksDown = 0;
+    for (int tick = 0; tick < 3000; ++tick)
+    {
+        Tick(*race);
+        for (const auto& bike : race->bikes)
+        {
+            GPBike& body = bike->physics->body;
+            if (std::fabs(body.leanAngle) > 40)
+                body.StartCrash(CrashKind::Slide);
+            const Rider& rider = *bike->rider;
+            if (!rider.clip || !(rider.clip->flags & ClipLowside))
+                continue;
+            ++ticksDown;
+            EXPECT_GT(HeightOfHead(rider), -0.05f) << "rider " << bike->index << " at " << race->clock;
+        }
+    }
+    EXPECT_GT(ticksDown, 300);
+}
+
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)
 {
     Rider& rider = RideAlong();
