@@ -107,8 +107,8 @@ static void OpenGameWindow()
     platform::SetWindowIcon(icon.width, icon.height, pixels);
 }
 
-/// A card draws every pixel of the screen unless the player chose otherwise, or every fourth one of a very fine screen.
-/// A picture in the shape of old screens would have black bars beside it on a wide one: its pixels become wide instead.
+/// A card fills the screen unless the player chose otherwise. A picture in the shape of old screens would have black
+/// bars beside it on a wide one: its pixels become wide instead.
 static void FillScreen()
 {
     if (vmode.windowed)
@@ -120,15 +120,12 @@ static void FillScreen()
     int width, height;
     platform::GetScreenSize(width, height);
     const auto isWide = [](int width, int height) { return 2 * width > 3 * height; };
+    const platform::GraphicsAdapter& adapter = GetAdapter();
     const auto isChosen = [](const TweakVariable& size) { return size.setFromFile || size.locked; };
-    if (!isChosen(vmode.width) && !isChosen(vmode.height) && !GetAdapter().isSoftware)
+    if (!isChosen(vmode.width) && !isChosen(vmode.height) && !adapter.isSoftware)
     {
-        width = std::min(width, 3 * height);      // wider ones count as three screens
-        height = std::min(height, width * 4 / 5); // on an upright screen pages need bars above and below
-        constexpr int finest = 1600;              // pixels high
-        const int part = height > finest ? 2 : 1;
-        vmode.width.SetClamped(width / part);
-        vmode.height.SetClamped(height / part);
+        vmode.width.SetClamped(adapter.screenMode.width);
+        vmode.height.SetClamped(adapter.screenMode.height);
     }
     else if (!vmode.widescreen.locked && isWide(width, height) && !isWide(vmode.width, vmode.height))
         vmode.widescreen = true;

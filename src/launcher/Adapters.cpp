@@ -139,6 +139,8 @@ static AdapterInfo Describe(const platform::GraphicsAdapter& adapter, const Mach
     AdapterInfo info;
     info.name = adapter.description + " - " + adapter.driver;
     info.adapterClass = ComputeAdapterClass(adapter, speed);
+    if (!adapter.isSoftware)
+        info.screenResolution = {adapter.screenMode.width, adapter.screenMode.height};
     AddModes(adapter, info);
     for (const auto& [resolution, mode] : info.resolutions)
         for (const PixelFormat format : mode.colourFormats)

@@ -4,6 +4,7 @@
 #include "platform/GraphicsAdapter.h"
 
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -46,6 +47,7 @@ struct AdapterInfo
         std::set<PixelFormat> colourFormats;
     };
     std::map<Resolution, Mode> resolutions;
+    std::optional<Resolution> screenResolution; ///< with a card, whose game fills the screen by itself
     struct Colours
     {
         std::set<PixelFormat> depthFormats;

@@ -7,7 +7,7 @@ class SettingsList;
 /// Whether there is anything that can show the game.
 bool GraphicsWork();
 /// Settings that name no adapter were never saved by the launcher: they get the defaults of this machine, except where
-/// somebody has set a value by hand.
+/// somebody has set a value by hand. With a graphics card they stay as they are, and the game fills the screen.
 void StoreFirstDefaults(SettingsList& settings);
 
 void ConfigureGame(SettingsList& settings);

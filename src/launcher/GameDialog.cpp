@@ -44,8 +44,7 @@ static bool HasAdapters()
 
 void StoreFirstDefaults(SettingsList& list)
 {
-    constexpr int none = 42;
-    if (list.GetSettingInt("dx/adapter", none) != none || !HasAdapters())
+    if (LauncherSettings::WereStored(list) || !HasAdapters() || Adapters().front().screenResolution)
         return;
     LauncherSettings settings(Adapters(), ProcessorMhz());
     settings.LoadFromSettings(list); // defaults that go with what a person wrote

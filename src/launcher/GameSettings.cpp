@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 // The file's keys, in the order in which they are stored
 
@@ -219,6 +220,12 @@ static int ReadBandwidth(int stored)
     return std::max(above - 1, 0);
 }
 
+bool LauncherSettings::WereStored(const SettingsList& list)
+{
+    constexpr int none = 42;
+    return list.GetSettingInt("dx/adapter", none) != none;
+}
+
 void LauncherSettings::LoadFromSettings(const SettingsList& list)
 {
     // The defaults are those of the stored adapter.
@@ -226,6 +233,12 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
     if (adapter < 0 || adapter >= int(adapters->size()))
         adapter = 0;
     SetDefaults();
+    if (const auto& resolution = Adapter().screenResolution; resolution && !WereStored(list))
+    {
+        std::tie(width, height) = *resolution;
+        bikes = 20;
+        ApplyGraphicsDetail(100);
+    }
     for (const auto& [key, field] : numbers)
         if (field != &LauncherSettings::adapter)
             this->*field = Sane(list.GetSettingInt(key, this->*field));
@@ -245,8 +258,8 @@ void LauncherSettings::LoadFromSettings(const SettingsList& list)
 /// high is taken for three screens side by side.
 static bool IsWide(const Resolution& resolution)
 {
-    const float aspect = float(resolution.first) / float(resolution.second);
-    return aspect > 1.49f && aspect <= 3;
+    const auto [width, height] = resolution;
+    return 2 * width > 3 * height && width <= 3 * height;
 }
 
 void LauncherSettings::StoreToSettings(SettingsList& list) const

@@ -41,6 +41,8 @@ public:
     /// Comes as close to the wishes as the adapter allows, and switches off what it can't do.
     void ValidateVideoMode();
 
+    static bool WereStored(const SettingsList& list);
+    /// What the list lacks gets its default; with a card and before anything was stored, what the game does by itself.
     void LoadFromSettings(const SettingsList& list);
     void StoreToSettings(SettingsList& list) const;
 

@@ -74,13 +74,23 @@ static std::vector<GraphicsAdapter::Section> Capabilities()
     };
 }
 
+DisplayMode FindScreenMode(int width, int height)
+{
+    width = std::min(width, 3 * height);      // wider ones count as three screens
+    height = std::min(height, width * 4 / 5); // on an upright screen pages need bars above and below
+    constexpr int finest = 1600;              // pixels high
+    const int part = height > finest ? 2 : 1;
+    return {std::clamp(width / part, 640, 4096), std::clamp(height / part, 480, 4096)}; // as settings allow
+}
+
 /// The sizes that games offer; the picture is scaled to whatever the screen is, at any refresh rate that it supports.
-static std::vector<DisplayMode> Modes()
+static std::vector<DisplayMode> Modes(const DisplayMode& screenMode)
 {
     std::set<std::pair<int, int>> sizes = {
         {640, 480},   {800, 600},   {1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},
         {1280, 1024}, {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080},
         {1920, 1200}, {1920, 1440}, {2560, 1440}, {2560, 1600}, {3840, 1024}, {3840, 2160}};
+    sizes.emplace(screenMode.width, screenMode.height);
     std::set<int> rates;
     SDL_DisplayMode desktop, mode;
     if (SDL_GetDesktopDisplayMode(0, &desktop) == 0)
@@ -172,7 +182,10 @@ static GraphicsAdapter DescribeContext()
         ReadBusNumbers(adapter);
 
     adapter.capabilities = Capabilities();
-    adapter.modes = Modes();
+    int width, height;
+    GetScreenSize(width, height);
+    adapter.screenMode = FindScreenMode(width, height);
+    adapter.modes = Modes(adapter.screenMode);
     using enum PixelFormat;
     adapter.displayFormats = {X8R8G8B8, A8R8G8B8, X1R5G5B5, A1R5G5B5, R5G6B5};
     adapter.textureFormats = {A8, R5G6B5, X8R8G8B8, A4R4G4B4, A1R5G5B5, A8R8G8B8, V8U8};

@@ -14,6 +14,9 @@ struct DisplayMode
     int width = 0, height = 0, refreshRate = 0;
 };
 
+/// The mode that draws every pixel of a screen, or every fourth one of a very fine screen.
+DisplayMode FindScreenMode(int width, int height);
+
 struct ShaderVersion
 {
     int major = 0, minor = 0;
@@ -30,6 +33,7 @@ struct GraphicsAdapter
 
     std::vector<PixelFormat> displayFormats; ///< each of them in every mode
     std::vector<DisplayMode> modes;          ///< by width, then height
+    DisplayMode screenMode;                  ///< of the present screen; its size is among them
     std::vector<PixelFormat> textureFormats, targetFormats, depthFormats;
     std::vector<int> sampleCounts; ///< for smoothed edges, rising; 1 is not among them
     int textureMemory = 0;         ///< megabytes

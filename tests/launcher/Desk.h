@@ -8,6 +8,7 @@
 // With the variable SAVE_PICTURES set, Photograph() saves what the display shows as BUILD/pictures/NAME.ppm.
 
 #include "launcher/Widgets.h"
+#include "platform/GraphicsAdapter.h"
 
 #include "TestFolder.h"
 
@@ -122,6 +123,9 @@ protected:
         }
         return false;
     }
+
+    /// Then the launcher stores nothing by itself.
+    static bool HasGraphicsCard() { return !platform::GraphicsAdapters().front().isSoftware; }
 
     static void Photograph(const std::string& name)
     {

@@ -117,8 +117,8 @@ TEST_F(Dialogs, AFirstRunAddsDefaultsToWhatAPersonWrote)
     EXPECT_EQ(Setting("vmode/width"), "800");
     EXPECT_EQ(Setting("vmode/height"), "600");
     EXPECT_EQ(Setting("sun/on"), "No");
-    EXPECT_EQ(Setting("dx/adapter"), "0");
-    EXPECT_EQ(Setting("net/bandwidth"), "1024");
+    EXPECT_EQ(Setting("dx/adapter"), HasGraphicsCard() ? "nothing" : "0");
+    EXPECT_EQ(Setting("net/bandwidth"), HasGraphicsCard() ? "nothing" : "1024");
 }
 
 TEST_F(Dialogs, ThePublishersPageOpensInTheBrowser)
@@ -201,7 +201,8 @@ TEST_F(Dialogs, ControlsAreAssignedByPressingThem)
 TEST_F(Dialogs, AGameThatCannotStartLeavesTheLauncherAsItWas)
 {
     std::filesystem::create_directory(base / "tarvex.cfg.new"); // nothing can be written there
-    Run({Clicking(Text::PlayGame), [] { EXPECT_TRUE(Find(LauncherText(Text::NotSaved))); },
+    Run({Clicking(Text::ConfigureGame), Clicking(Text::Ok),     // now there is something to write
+         Clicking(Text::PlayGame), [] { EXPECT_TRUE(Find(LauncherText(Text::NotSaved))); },
          Clicking(Text::Ok), [] { EXPECT_TRUE(Find(LauncherText(Text::CannotStart))); }, Clicking(Text::Ok),
          [this]
          {

@@ -66,7 +66,7 @@ TEST_F(LauncherProgram, StartsTheGameOnceAndLetsItHaveTheLock)
     EXPECT_EQ(ExitCode(launcher), 0);
     EXPECT_TRUE(WaitUntil([&] { return Exists("played"); }));
     EXPECT_EQ(Read("played"), "alone\n");
-    EXPECT_NE(Read("tarvex.cfg").find("vmode/width = "), std::string::npos);
+    EXPECT_EQ(Exists("tarvex.cfg"), !HasGraphicsCard());
 }
 
 TEST_F(LauncherProgram, SaysThatThereIsNoDisplay)

@@ -90,6 +90,7 @@ static platform::GraphicsAdapter GoodCard()
     card.sampleCounts = {2, 4};
     for (const auto& [width, height] : {std::pair{800, 600}, {1024, 768}, {1280, 1024}, {7680, 4320}})
         card.modes.push_back({width, height, 60});
+    card.screenMode = {1280, 1024, 60};
     card.maxTextureWidth = card.maxTextureHeight = 8192;
     card.maxAnisotropy = 16;
     card.maxTextureBlendStages = card.maxSimultaneousTextures = 8;
@@ -151,6 +152,40 @@ TEST_F(MachineSettings, DefaultsSuitIt)
         LauncherSettings slow(infos, c.mhz);
         slow.SetDefaults();
         EXPECT_EQ(int(slow.bikes), c.bikes) << c.mhz;
+    }
+}
+
+/// So "Configure Game" shows what players have seen so far, and OK keeps it.
+TEST_F(MachineSettings, TheFirstAreWhatTheGameDoesByItself)
+{
+    const struct
+    {
+        int screenWidth, screenHeight;
+        bool isSoftware;
+        const char *width, *height, *wide, *bloom, *bikes;
+    } cases[] = {{1920, 1080, false, "1920", "1080", "true", "true", "20"},
+                 {1920, 1080, true, "1024", "768", "false", "false", "16"},
+                 {3456, 2234, false, "1728", "1117", "true", "true", "20"},
+                 {2880, 1920, false, "1440", "960", "false", "true", "20"},
+                 {5120, 1440, false, "4096", "1440", "true", "true", "20"},
+                 {1080, 1920, false, "1080", "864", "false", "true", "20"}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(testing::Message() << c.screenWidth << " x " << c.screenHeight);
+        platform::GraphicsAdapter card = GoodCard();
+        card.isSoftware = c.isSoftware;
+        card.screenMode = platform::FindScreenMode(c.screenWidth, c.screenHeight);
+        card.modes.push_back(card.screenMode);
+        constexpr float slow = 666; // MHz
+        adapters = EnumerateAdapters({card}, {c.screenWidth, slow});
+        settings = {adapters, slow};
+        Load("sun/on = false");
+        EXPECT_EQ(Stored("vmode/width"), c.width);
+        EXPECT_EQ(Stored("vmode/height"), c.height);
+        EXPECT_EQ(Stored("vmode/widescreen"), c.wide);
+        EXPECT_EQ(Stored("display/bloom/draw"), c.bloom);
+        EXPECT_EQ(Stored("game/max_bikes"), c.bikes);
+        EXPECT_EQ(Stored("sun/on"), "false") << "set by hand";
     }
 }
 
