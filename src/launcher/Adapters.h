@@ -47,7 +47,7 @@ struct AdapterInfo
         std::set<PixelFormat> colourFormats;
     };
     std::map<Resolution, Mode> resolutions;
-    std::optional<Resolution> screenResolution; ///< with a card, whose game fills the screen by itself
+    std::optional<Resolution> screenResolution; ///< with a card: the game's own, until one is chosen
     struct Colours
     {
         std::set<PixelFormat> depthFormats;
