@@ -18,14 +18,12 @@
 /// A different kind of series needs different races.
 static void ChooseGameType()
 {
-    const auto orderOf = [](const SessionOptions& o) {
-        return std::array{o.trackOrder, o.weather, o.mirror, o.reverse};
-    };
     ShowSessionOptions(session->championship,
-                       [orderOf, before = orderOf(sessionOptions)]
+                       [order = sessionOptions.trackOrder, weather = sessionOptions.weather]
                        {
                            GoBack();
-                           if (!session || orderOf(sessionOptions) == before)
+                           if (!session ||
+                               (sessionOptions.trackOrder == order && sessionOptions.weather == weather))
                                return;
                            const int number = sessionOptions.raceNumber;
                            sessionOptions.Prepare(raceClasses[session->championship].type);

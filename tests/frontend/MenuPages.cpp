@@ -728,3 +728,16 @@ TEST_F(MenuPages, TheCheapestBikeOfAClass)
     EXPECT_EQ(CheapestBikePriceOfClass(7), 1'000'000'000) << "nobody can afford what isn't there";
     EXPECT_LT(CheapestBikePriceOfClass(1), 1'000'000'000);
 }
+
+TEST_F(MenuPages, AHostWhoOnlyLooksAtTheGameTypeKeepsTheNextRace)
+{
+    sessionOptions = MakeBuiltInPreset(3);
+    sessionOptions.SetCurrentRace({.track = 2, .reversed = true}); // which is never drawn
+    HostSession(Session::Kind::SplitScreen, 0);
+    ShowLobbyOptions();
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonBack});
+    EXPECT_TRUE(sessionOptions.CurrentRace().reversed);
+    Press({ButtonSelect, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect, ButtonBack});
+    EXPECT_FALSE(sessionOptions.CurrentRace().reversed) << "another order, so other races";
+    LeaveSession();
+}
