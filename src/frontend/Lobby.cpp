@@ -227,7 +227,7 @@ private:
         if (o.raceCount > 1)
             lines.push_back(LabelValue(LookupText(textRaces),
                                        std::to_string(o.raceNumber + 1) + "/" + std::to_string(o.raceCount)));
-        if (raceClasses[session->championship].hasWeather || race.weather == Weather::Rainy)
+        if (raceClasses[session->championship].hasWeather || race.weather != Weather::Sunny)
             lines.push_back(LookupText(textFirstWeather + TextId(race.weather)));
         const std::vector<std::string> options =
             Describe({.scoring = o.scoring,

@@ -339,7 +339,7 @@ static void SavePreset(const std::function<void()>& closed)
 
 static void ShowOptions(int championship, bool isNew, std::function<void()> closed)
 {
-    GoToScreen(std::make_shared<SessionOptionsPage>(raceClasses[championship].hasWeather, isNew),
+    GoToScreen(std::make_shared<SessionOptionsPage>(isNew || raceClasses[championship].hasWeather, isNew),
                [=](int row)
                {
                    if (row == SessionOptionsPage::LoadPreset)

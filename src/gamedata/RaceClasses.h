@@ -20,7 +20,7 @@ struct RaceClass
     const char* folder;         ///< of its bikes' shapes, pictures, parameters and engines
     int maxRiders;              ///< in a race
     std::array<int, 15> points; ///< for the first places
-    bool hasWeather;            ///< that players choose; else it is sunny, but sessions may draw rain
+    bool hasWeather;            ///< that players choose; else it is sunny, except in sessions
     uint32_t light;             ///< the colour behind its menus
 };
 
