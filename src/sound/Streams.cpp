@@ -116,7 +116,7 @@ void EndSong()
 {
     const StreamKind kind = musicPlayer.kind;
     if (kind == StreamKind::AnyTrack || kind == StreamKind::Soundtrack)
-        StartStream(kind);
+        musicPlayer.Ask({}); // UpdatePlayer goes on, unless the same press chooses a piece
     else if (kind == StreamKind::Music && GetGameStateFlags() & InRace)
         StopStream(kind);
 }

@@ -1,6 +1,7 @@
 #include "IsSdl3.h"
 #include "TestFolder.h"
 #include "common/VorbisWriter.h"
+#include "core/Random.h"
 #include "gamedata/NameList.h"
 #include "gamedata/Settings.h"
 #include "sound/EngineTypes.h"
@@ -286,6 +287,9 @@ TEST_F(SoundStreams, ACustomSoundtrackPlaysEachPieceOnce)
     }
     StartStream(StreamKind::Soundtrack);
     EXPECT_GT(CountLoudSteps(60), 20) << "several pieces";
+    const uint64_t before = globalRandomState;
+    EndSong();
+    EXPECT_EQ(globalRandomState, before) << "in the music show the same press chooses a song";
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Soundtrack));
     std::strcpy(settings.soundtrack, "Nothing in it");
     EXPECT_EQ(PickSong(), "");
