@@ -86,6 +86,7 @@ public:
     StreamKind kind{};
     std::string path;
     int startStep = 0, delay = 0;
+    int failures = 0; ///< pieces in a row that can't be played
     void Ask(const StreamWish& newWish);
     /// What has become of the last wish.
     State GetState();

@@ -97,6 +97,7 @@ void StartStream(StreamKind kind, const std::string& name, int delay)
     StreamPlayer& player = PlayerOf(kind);
     player.startStep = StepCounter;
     player.delay = delay;
+    player.failures = 0;
     Play(player, kind, name);
 }
 
@@ -167,19 +168,27 @@ static float LevelOf(StreamKind kind)
     }
 }
 
-/// At its end a stream goes on to another piece, or is over.
+/// What follows a piece that has ended or can't be played: one bad song must not silence the others.
+static void GoOn(StreamPlayer& player, bool hasFailed)
+{
+    constexpr int patience = 20;
+    if (hasFailed)
+        LogPrintf("Can't be played: %s\n", player.path);
+    player.failures = hasFailed ? player.failures + 1 : 0;
+    const bool hasMore = player.kind == StreamKind::AnyTrack || player.kind == StreamKind::Soundtrack;
+    if (hasMore && player.failures < patience)
+        Play(player, player.kind, {});
+    else
+        player.kind = StreamKind::None;
+}
+
 static void UpdatePlayer(StreamPlayer& player)
 {
     if (player.kind == StreamKind::None)
         return;
     const StreamPlayer::State state = player.GetState();
-    if (state == StreamPlayer::State::Failed)
-        LogPrintf("Not to be played: %s\n", player.path);
-    const bool goesOn = player.kind == StreamKind::AnyTrack || player.kind == StreamKind::Soundtrack;
-    if (state == StreamPlayer::State::Over && goesOn)
-        Play(player, player.kind, {});
-    else if (state != StreamPlayer::State::Busy)
-        player.kind = StreamKind::None;
+    if (state != StreamPlayer::State::Busy)
+        GoOn(player, state == StreamPlayer::State::Failed);
     if (StepCounter - player.startStep > player.delay)
         player.delay = 0;
     player.level = LevelOf(player.kind);

@@ -267,6 +267,15 @@ TEST_F(SoundStreams, WhatCannotBePlayedIsSilent)
         EXPECT_EQ(CountLoudSteps(10), 0) << name;
         EXPECT_FALSE(IsStreamPlaying(StreamKind::Music)) << name;
     }
+    Write("soundtracks/Mixed/slow.ogg", 0.5f, 22050);
+    std::strcpy(settings.soundtrack, "Mixed");
+    StartStream(StreamKind::Soundtrack);
+    Hear(60);
+    EXPECT_FALSE(IsStreamPlaying(StreamKind::Soundtrack));
+    Write("soundtracks/Mixed/short.ogg", 0.5f);
+    StartStream(StreamKind::Soundtrack);
+    EXPECT_GT(CountLoudSteps(180), 120) << "it silences the others";
+    settings.soundtrack[0] = 0;
 }
 
 TEST_F(SoundStreams, ACustomSoundtrackPlaysEachPieceOnce)
