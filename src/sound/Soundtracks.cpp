@@ -26,7 +26,7 @@ std::vector<std::string> ListSoundtracks()
 std::string PickSong()
 {
     const std::string folder = settings.soundtrack;
-    if (!IsFileName(folder))
+    if (folder.empty())
         return {};
     std::vector<std::string> songs;
     FileFinder finder("soundtracks(noassert)|" + folder + "/*.ogg");

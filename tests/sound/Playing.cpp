@@ -282,9 +282,9 @@ TEST_F(SoundStreams, ACustomSoundtrackPlaysEachPieceOnce)
 {
     std::filesystem::create_directories(base / "soundtracks/Nothing in it");
     for (const char* piece : {"a", "b", "c"})
-        Write(std::string("soundtracks/My music/") + piece + ".ogg", 0.1f);
-    EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"My music"});
-    std::strcpy(settings.soundtrack, "My music");
+        Write(std::string("soundtracks/Whose music?/") + piece + ".ogg", 0.1f);
+    EXPECT_EQ(ListSoundtracks(), std::vector<std::string>{"Whose music?"});
+    std::strcpy(settings.soundtrack, "Whose music?");
     for (const int pieces : {1, 1, 3, 3}) // ends the round that other picks have begun: all share one memory
         ShuffleNext(pieces);
     for (int round = 0; round < 3; ++round)
