@@ -114,15 +114,12 @@ public:
 
     void Enter() override
     {
+        chatLine.clear();
         ResetKeyBuffer();
         typing = std::make_unique<TypingScope>();
         TextEntryTyping = true;
     }
-    void LeaveStarted() override
-    {
-        typing.reset();
-        chatLine.clear();
-    }
+    void LeaveStarted() override { typing.reset(); }
 
     int HandleInput(uint32_t buttons) override
     {

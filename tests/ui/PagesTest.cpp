@@ -264,8 +264,8 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     EXPECT_EQ(chatLine, "Hello!");
     Press({A});
     EXPECT_EQ(said, "Hello!");
-    EXPECT_EQ(chatLine, "");
     ShowChatEntry([&] { return isOpen; }, {});
+    EXPECT_EQ(chatLine, "");
     isOpen = false;
     Step(2);
     EXPECT_FALSE(CurrentScreen(ChatLayer));
