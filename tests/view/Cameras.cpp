@@ -510,6 +510,16 @@ TEST_F(Cameras, WhoeverWatchesThoseWhoFinishedChoosesTheView)
     }
     EXPECT_EQ(cameras[0].mode, CameraHelicopter);
     EXPECT_EQ(cameras[0].target, own);
+
+    cameras[0].pendingTarget = race->bikes[0].get();
+    cameras[0].requestedMode = CameraMounted2;
+    for (int i = 0; i < 150; ++i)
+    {
+        UpdateCameras();
+        Tick(*race);
+        ChooseViews();
+    }
+    EXPECT_EQ(cameras[0].mode, CameraMounted2) << "others are still racing";
 }
 
 /// The computer, which rides on for a player, falls too. A fall across the line comes to an end as well.

@@ -64,13 +64,14 @@ void Camera::SolveCockpit(const FilmedBike& bike)
 
 // Mounted on the bike
 
-/// While laps remain these views change by themselves, sometimes to the low one of a fall. One that is only
-/// shown for a moment stays: after a change the player's own would be back in the next tick.
+/// While laps remain these views change by themselves, sometimes to the low one of a fall. Whoever only watches keeps
+/// the chosen one. One that is only shown for a moment stays, too: after a change the player's own would be back in the
+/// next tick.
 static void SwitchAtRandom(Camera& camera)
 {
     static uint64_t random = 0;
     const RaceBike& bike = *camera.target;
-    const bool races = bike.laps >= bike.cursor.highestLap && !race->replay.isPlaying;
+    const bool races = bike.laps >= bike.cursor.highestLap && !firstCameraAlone;
     const int ticks = cameraSettings.mountTicks;
     if (!(cameraSettings.mountsChange || races) || ticks == 0 || race->clock % ticks != 0 ||
         camera.keptMode >= 0)
