@@ -390,6 +390,23 @@ TEST_F(Cameras, ChangesAreCuts)
     EXPECT_EQ(camera.positionDelta, Vector3{});
 }
 
+/// Its cameras don't see the pit lane. The next rider may be at the same one.
+TEST_F(Cameras, TelevisionReturnsAfterARiderInThePitLane)
+{
+    StartRace("lemans_2004", 3);
+    Camera& camera = cameras[0];
+    for (int i = 0; i < 600; ++i)
+        Tick(*race);
+    camera.SetMode(CameraTolm);
+    UpdateCameras();
+    camera.target->inPitLane = true;
+    UpdateCameras();
+    EXPECT_EQ(camera.mode, CameraChaseNear);
+    camera.pendingTarget = race->bikes[2].get();
+    UpdateCameras();
+    EXPECT_EQ(camera.mode, CameraTolm);
+}
+
 TEST_F(Cameras, ThePlayersButtonsChooseTheView)
 {
     StartRace("lemans_2004", 3, 1);

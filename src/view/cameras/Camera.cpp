@@ -142,14 +142,12 @@ void UpdatePausedCameras()
 
 void Camera::Update(bool still)
 {
-    const int modeBefore = mode;
-    const RaceBike* const targetBefore = target;
     still |= target && target->held;
     TakeRequests();
     if (target && mode != CameraGrid)
         Direct();
     const bool jumped = target && std::exchange(jumpsSeen, target->jumps) != target->jumps;
-    cut |= mode != modeBefore || target != targetBefore || jumped || (!still && IsNextShotDue());
+    cut |= jumped || (!still && IsNextShotDue());
     blurFloor = std::max(0, blurFloor - 24);
 
     const bool movesAnyway =
@@ -176,6 +174,7 @@ void Camera::TakeRequests()
     requestedMode = -1;
     if (pendingTarget)
     {
+        cut |= pendingTarget != target; // a view that the pit lane interrupted comes back
         target = std::exchange(pendingTarget, nullptr);
         cameraSettings.automatic.bike.SetValidated(false);
     }
