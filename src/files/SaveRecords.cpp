@@ -7,7 +7,6 @@
 
 static BoolTweakVariable doLoad{"load/do_load", false};
 static BoolTweakVariable doSave{"load/do_save", false};
-static BoolTweakVariable forceCorrupt{"load/force_corrupt", false};
 
 bool IsLoadingEnabled()
 {
@@ -183,11 +182,6 @@ RecordState ReadSaveRecord(const SaveRecord& record, bool shipped)
         return RecordState::Missing;
     if (!loader.IsOpen())
         return RecordState::Damaged;
-    if (forceCorrupt)
-    {
-        forceCorrupt.SetValidated(false);
-        return RecordState::Damaged;
-    }
     if (!ReadContent(loader, record.version, record.data, 0, 0, shipped))
         return RecordState::Damaged;
     if (!record.stream.empty())

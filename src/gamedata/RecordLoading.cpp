@@ -2,8 +2,12 @@
 
 #include "core/Format.h"
 #include "core/Texts.h"
+#include "core/TweakVariables.h"
 #include "gamedata/TextIds.h"
 #include "platform/Window.h"
+
+/// The next record that is there counts as damaged.
+static BoolTweakVariable forceCorrupt{"load/force_corrupt", false};
 
 void (*AskPlayerHook)(const std::string& message, const std::vector<std::string>& buttons,
                       std::function<void(int button)> answered) = nullptr;
@@ -52,7 +56,10 @@ static void CreateRecord(const SaveRecord& record, const std::function<void(Load
 void LoadSaveRecord(const SaveRecord& record, const LoadOptions& options,
                     std::function<void(LoadResult)> finished)
 {
-    const RecordState state = ReadSaveRecord(record, options.shipped);
+    const bool isForced = forceCorrupt && IsLoadingEnabled() && AnyFileMatches(record.path);
+    const RecordState state = isForced ? RecordState::Damaged : ReadSaveRecord(record, options.shipped);
+    if (isForced)
+        forceCorrupt.SetValidated(false);
     const bool isMissing = state == RecordState::Missing;
     if (state == RecordState::Intact)
         finished(LoadResult::Done);

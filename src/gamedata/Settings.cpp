@@ -17,7 +17,9 @@ static_assert(offsetof(SettingsRecord, splitSideBySide) == 6272 &&
               offsetof(SettingsRecord, bestLaps) == 6560 && offsetof(SettingsRecord, recentNames) == 88400);
 
 SettingsRecord settings;
-static KeptRecord file{22, std::as_writable_bytes(std::span(&settings, 1))};
+static const SaveRecord record{"settings(noassert)|settings", 22,
+                               std::as_writable_bytes(std::span(&settings, 1))};
+static KeptRecord file{record.version, record.data};
 static bool loaded = false;
 
 // Best laps
@@ -148,6 +150,10 @@ void InitSettings(ScriptState& script)
     file.Release();
     loaded = false;
     settings = {};
+    // The title and its race are as loud as the player wants. Questions about the file wait for the menus.
+    ReadSaveRecord(record);
+    settings.Check();
+    settings.bestLaps = {};
     InitSessionPresets();
     const Scripting::LuaObject all = script.GetKey("tracks");
     for (const TrackData& track : tracks)
@@ -160,7 +166,7 @@ void LoadSettingsFile(std::function<void()> finished)
 {
     if (loaded)
         return finished();
-    file.Load("settings(noassert)|settings", {.subject = LookupText(textSettings)},
+    file.Load(record.path, {.subject = LookupText(textSettings)},
               [finished = std::move(finished)](bool)
               {
                   loaded = true;

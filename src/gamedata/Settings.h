@@ -56,8 +56,8 @@ static_assert(sizeof(SettingsRecord) == 100400);
 
 extern SettingsRecord settings;
 
-/// Fills the settings with what a new machine has, the best laps from the script "tracks".
-/// After that they can be loaded.
+/// Gets the settings ready for the title: what the player has chosen, if the file can be read, and the best laps from
+/// the script "tracks". After that they can be loaded.
 void InitSettings(ScriptState& tracks);
 /// Loads the settings once; calls back at once if that has already happened.
 void LoadSettingsFile(std::function<void()> finished);

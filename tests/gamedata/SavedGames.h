@@ -30,9 +30,9 @@ protected:
         platform::FileFaultHook = nullptr;
         AskPlayerHook = nullptr;
         SignOutAllProfiles();
+        ExecuteConfigLine("load/do_load = false");
         AssetScript tracks("tracks");
         InitSettings(tracks); // lets go of the file
-        ExecuteConfigLine("load/do_load = false");
         ExecuteConfigLine("load/do_save = false");
         SaveFailedHook = nullptr;
         LogSink = nullptr;

@@ -80,6 +80,9 @@ TEST_F(SavedSettings, KeepThePlayersPresets)
     settings.presets[0].laps = 7;
     settings.speechVolume = 3;
     EXPECT_TRUE(SaveSettingsIfChanged());
+    AssetScript tracks("tracks");
+    InitSettings(tracks);
+    EXPECT_EQ(settings.speechVolume, 3) << "at the title, too";
     LoadSettings();
     EXPECT_TRUE(SameBytes(settings.presets[6], own));
     EXPECT_EQ(settings.presets[0].laps, 2) << "the game's own are always as the game wants them";
