@@ -40,6 +40,16 @@ BikeGameData::BikeGameData(int index)
 
 PlayerGameData::PlayerGameData(int index) : SettingsBlock(FormatText("gamedata/player/%d", index)) {}
 
+void PlayerGameData::TakeOptions(const ProfileRecord& record)
+{
+    rumble.SetClamped(record.rumble);
+    for (int i = 0; i < bindingCount; ++i)
+        bindings[i].SetValidated(record.bindings[i]);
+    playerAssist.SetValidated(record.playerAssist != 0);
+    displayHumanNames.SetValidated(record.nameDisplay >= 1);
+    displayAINames.SetValidated(record.nameDisplay >= 2);
+}
+
 void BikeGameData::SetRiderName(std::string_view name, bool whole)
 {
     fullName.Set(std::string(name)); // a copy, since the name may be the one that the block holds
@@ -156,12 +166,7 @@ void BikeGameData::ApplyPlayerSetup(const PlayerProfile& player, bool keepCamera
     powerslideSensitivity.SetClamped(record.powerslideSensitivity);
 
     PlayerGameData& block = playerGameData[size_t(player.pad)];
-    block.rumble.SetClamped(record.rumble);
-    for (int i = 0; i < PlayerGameData::bindingCount; ++i)
-        block.bindings[i].SetValidated(record.bindings[i]);
-    block.playerAssist.SetValidated(record.playerAssist != 0);
-    block.displayHumanNames.SetValidated(record.nameDisplay >= 1);
-    block.displayAINames.SetValidated(record.nameDisplay >= 2);
+    block.TakeOptions(record);
     if (!keepCamera)
     {
         block.cameraType.SetClamped(record.camera);

@@ -26,6 +26,7 @@ extern const EnumNames bikeTypeNames;
 
 class RiderData;
 class PlayerProfile;
+struct ProfileRecord;
 
 class BikeGameData : private SettingsBlock
 {
@@ -148,6 +149,8 @@ public:
     };
 
     explicit PlayerGameData(int index);
+    /// Takes over what the player has chosen in the options.
+    void TakeOptions(const ProfileRecord& record);
 
     IntTweakVariable rumble{Key("rumble"), 2, 0, maxRumble};
     /// The action bound to each input, by number.

@@ -26,6 +26,8 @@ static const InitialSettings& GetInitialSettings()
 void ApplyRaceSettings()
 {
     SetRaceRules(GetInitialSettings().rules);
+    for (const PlayerProfile* const player : ActivePlayers()) // also those who will only watch
+        playerGameData[size_t(player->pad)].TakeOptions(player->record);
 }
 
 // Track and weather

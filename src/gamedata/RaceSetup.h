@@ -33,7 +33,8 @@ int FindTrackOfType(int track, GameType type);
 
 // Every way into a race goes through these two, in this order.
 
-/// Puts what earlier races have changed for themselves back to what the game's settings files say.
+/// Puts what earlier races have changed for themselves back to what the game's settings files say, and takes over what
+/// the players have chosen in the options.
 void ApplyRaceSettings();
 /// Chooses the track and whether it is mirrored or reversed, and picks the weather.
 void SetRaceConditions(Weather weather, int track, bool mirrored = false, bool reversed = false);

@@ -234,6 +234,13 @@ TEST_F(Profiles, OfFriendsStandInTheOrderOfThePlayers)
     }
 }
 
+TEST_F(Profiles, AlsoCountForThoseWhoOnlyWatchARace)
+{
+    CreateAndSignIn("Ann").record.nameDisplay = 0;
+    ApplyRaceSettings();
+    EXPECT_FALSE(playerGameData[0].displayHumanNames);
+}
+
 TEST_F(Profiles, AreSafeWithoutLoading)
 {
     CreateAndSignIn("Ann").record.rumble = 9;
