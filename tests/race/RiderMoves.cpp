@@ -134,6 +134,17 @@ TEST_F(RiderMoves, RidersWhoFlinchWhileBrakingSitUpSlowly)
     EXPECT_EQ(rider.clip, rider.assets.extreme);
 }
 
+/// Whoever wants to ride backwards looks there first.
+TEST_F(RiderMoves, RidersWhoLookBackPutTheirFeetDownWhenTheyStop)
+{
+    Rider& rider = RideAlong();
+    ASSERT_TRUE(ChooseMovement(rider, ClipLookStart | ClipLow));
+    rider.look.timer = 1000;
+    rider.bike.pose.frameMove = {};
+    UpdateRider(rider);
+    EXPECT_EQ(rider.clip->Kind(), ClipStopping);
+}
+
 TEST_F(RiderMoves, KneesAndElbowsStaySteadyInCorners)
 {
     RideOff(8);
@@ -167,11 +178,13 @@ TEST_F(RiderMoves, KneesAndElbowsStaySteadyInCorners)
     }
 }
 
-/// While he rides anything may begin; a gesture is cut short by a donut, and a celebration also when he stops.
+/// While he rides anything may begin; a gesture is cut short by a donut, and a look or a celebration also when he
+/// stops.
 static bool MayCutShort(const RiderClip& first, const RiderClip& second)
 {
     const bool isDonut = second.handler == &Donut || second.handler == &Powerslide;
-    return first.handler == &Ride || isDonut || (first.handler == &Idle && second.handler == &Stop);
+    const bool endsWithStop = first.handler == &Idle || first.handler == &LookAround;
+    return first.handler == &Ride || isDonut || (endsWithStop && second.handler == &Stop);
 }
 
 TEST_F(RiderMoves, NothingIsCutShortWithAJump)

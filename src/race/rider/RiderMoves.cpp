@@ -538,7 +538,7 @@ void Reverse(Rider& rider, bool mayChange)
 
 void LookAround(Rider& rider, bool mayChange)
 {
-    if (mayChange && (CheckCrash(rider) || CheckDonut(rider) || CheckLook(rider)))
+    if (mayChange && (CheckCrash(rider) || CheckDonut(rider) || CheckStop(rider) || CheckLook(rider)))
         return;
     if (rider.player.HasEnded())
         ChooseMovement(rider, ClipLook | rider.clip->Variants());
