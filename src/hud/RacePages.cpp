@@ -230,7 +230,9 @@ static void WaitForSession()
         std::vector<MissingPlayer> players;
         if (session && session->active)
             for (const NetPeer* const peer : session->FindMissingRiders())
-                players.push_back({peer->id, peer->players[0].DisplayName()});
+                // Players qualify when they want to; they only need the host's time.
+                if (raceSettings.scoring != Scoring::Qualify || peer == session->host)
+                    players.push_back({peer->id, peer->players[0].DisplayName()});
         return players;
     };
     const auto remove = [](int id)

@@ -128,7 +128,8 @@ struct SessionData
     /// This machine's players stay away from the race that is on, or have left it without a result; they may still
     /// come.
     bool HasDeclined() const { return declinedRace == raceId && IsRaceOn() && !HasResult(*here); }
-    /// Other machines that the grid waits for: their players ride in this race, and are on their way or may still come.
+    /// Other machines that the grid waits for, except in qualifying: their players ride in this race, and are on their
+    /// way or may still come.
     std::vector<const NetPeer*> FindMissingRiders() const;
     /// Whose clock the race goes by: the host's, and once the host has left, that of the first who is there. Null:
     /// nobody's.

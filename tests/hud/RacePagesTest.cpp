@@ -261,6 +261,32 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     EXPECT_EQ(race->start.step, StartStep::Racing);
 }
 
+TEST_P(RacePagesTest, OnlyRacesWaitForGuestsWhoAreStillChoosing)
+{
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->here->state = PeerState::BeforeStart;
+    NetPeer& guest = *session->AddPeer();
+    session->SetPeerId(guest, session->here->id ^ 4);
+    guest.state = PeerState::Menus;
+    session->riders = {{.player = guest.id}};
+    race->isShared = true;
+    const auto waits = [this](Scoring scoring)
+    {
+        raceSettings.scoring = scoring;
+        race->start = {.step = StartStep::Grid};
+        ShowRaceStartScreen();
+        Step(40);
+        return race->start.step == StartStep::Grid;
+    };
+    EXPECT_TRUE(waits(Scoring::Championship));
+    EXPECT_FALSE(waits(Scoring::Qualify));
+    session->host = &guest;
+    guest.state = PeerState::EntersRace;
+    EXPECT_TRUE(waits(Scoring::Qualify)) << "for the host, who keeps the time";
+    guest.state = PeerState::Gone;
+    LeaveSession();
+}
+
 TEST_P(RacePagesTest, FinishersWatchTheOthers)
 {
     ShowSpectatePanel();
