@@ -181,6 +181,11 @@ TEST_F(ComputerRiderTest, NobodyLeansOnTheRiderBeside)
         EXPECT_GT(target, player.cursor.across);
         EXPECT_LT(target, onTheRight.cursor.across);
     }
+    player.physics->physObj.simulated = onTheRight.physics->physObj.simulated = false;
+    ComputerRider rider;
+    rider.manoeuvre = ComputerRider::Riding;
+    rider.Ride(bike, bike.controls);
+    EXPECT_NEAR(rider.lateralTarget, 0, 0.01f) << "players who are away are in nobody's way";
 }
 
 /// Those behind him steer round him; at most they brush past.

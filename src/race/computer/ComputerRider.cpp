@@ -124,7 +124,8 @@ void Decision::ScanObstacles()
         const float roughDistance = float(int16_t(other->cursor.place - cursor.place)) * track.length / 65536;
         if (roughDistance < nearest || roughDistance > farthest)
             continue;
-        if (other.get() == &bike || other->absent || other->skipped || other->data.ghosted || other->wrongWay)
+        if (other.get() == &bike || !other->physics->physObj.simulated || other->skipped ||
+            other->data.ghosted || other->wrongWay)
             continue;
         const cBikeObstacle obstacle(*other);
         const float distance = obstacle.GetLapDistance(bike);
