@@ -48,6 +48,8 @@ static void Draw(const LogoWipe& wipe)
     Transform frame{RotationFromAxisAngle({0, 1, 0}, angle), {}};
     frame.translation = frame.rotation.row[2] * tweaks.distance;
     frame.rotation.row[0] = frame.rotation.row[0] * tweaks.stretch;
+    const ViewportRect& view = GetViewportRect(); // of two players: flatter or narrower than the screen
+    frame.rotation.row[1] *= view.width / view.height;
     DrawLogo(frame, tweaks.eye, tweaks.size, 1);
 }
 
