@@ -171,8 +171,9 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     EXPECT_EQ(race.bikes[3]->laps, 1) << "it may end the lap that it is in";
     EXPECT_EQ(FindRaceStep(race), StartStep::PeopleFinished);
 
-    Place(*race.bikes[3], 2, 10, 2); // a lap down
-    race.bikes[3]->times.lapsDown = 1;
+    Place(*race.bikes[3], 2, 10, 2); // a lap down, a tick after the winner
+    race.bikes[3]->times.running = true;
+    race.bikes[3]->times.Update(*race.bikes[3]);
     race.bikes[1]->times.race = 6000;
     race.bikes[3]->times.race = 6100;
     UpdatePositions(race);

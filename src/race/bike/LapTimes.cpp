@@ -239,11 +239,9 @@ void LapTimes::Update(RaceBike& bike)
         }
         AddMissedTicks(MissedTicks(bike.race));
         if (!bike.HasFinished())
-        {
             ++race;
-            const auto& order = bike.race.order;
-            lapsDown = order.empty() ? 0 : std::clamp(order.front()->laps - bike.laps, 0, 3);
-        }
+        const auto& order = bike.race.order;
+        lapsDown = order.empty() ? 0 : std::clamp(order.front()->laps - bike.laps, 0, 3);
         UpdateSector(bike);
         if (bike.crossedLine)
             EndLap(bike);
