@@ -43,23 +43,29 @@ TEST(BikeControls, SpeedLimitersHoldTheBike)
 
 TEST(BikeControls, TheBrakeReversesAStandingBikeWhenPressedAgain)
 {
-    BikeStand stand({.size = 1000});
-    BikePhysics& bike = stand.Add(model);
-    bike.owner.input.throttle = 255;
-    Tick(stand, 60);
-    bike.owner.input = {.brake = 255};
-    Tick(stand, 240);
-    EXPECT_EQ(bike.body.linearVelocity, Vector3{}) << "holding it on only stops the bike";
-    bike.owner.input = {};
-    Tick(stand, 10);
-    bike.owner.input = {.brake = 255};
-    Tick(stand, 180);
-    EXPECT_LT(bike.body.ForwardSpeed(), -1);
-    EXPECT_GT(bike.body.ForwardSpeed(), -3);
-    bike.owner.input = {.throttle = 255};
-    Tick(stand, 180);
-    EXPECT_GT(bike.body.ForwardSpeed(), 15);
-    EXPECT_FALSE(bike.body.crashed);
+    for (const bool byHand : {false, true})
+    {
+        SCOPED_TRACE(byHand ? "gears by hand" : "automatic");
+        BikeStand stand({.size = 1000});
+        BikeEntry entry;
+        entry.manualGears = byHand;
+        BikePhysics& bike = stand.Add(model, {}, {0, 0, 1}, entry);
+        bike.owner.input.throttle = 255;
+        Tick(stand, 60);
+        bike.owner.input = {.brake = 255};
+        Tick(stand, 240);
+        EXPECT_EQ(bike.body.linearVelocity, Vector3{}) << "holding it on only stops the bike";
+        bike.owner.input = {};
+        Tick(stand, 10);
+        bike.owner.input = {.brake = 255};
+        Tick(stand, 180);
+        EXPECT_LT(bike.body.ForwardSpeed(), -1);
+        EXPECT_GT(bike.body.ForwardSpeed(), -3);
+        bike.owner.input = {.throttle = 255};
+        Tick(stand, 180);
+        EXPECT_GT(bike.body.ForwardSpeed(), 15);
+        EXPECT_FALSE(bike.body.crashed);
+    }
 }
 
 TEST(BikeControls, GearsChangeByThemselvesOrByHand)

@@ -119,7 +119,11 @@ static void HandleReverse(BikePhysics& bike)
     if (!reverses && speed < 0.1f && pressed)
         gearbox.EngageReverse();
     else if (reverses && speed > -0.1f && bike.owner.input.throttle > 0)
+    {
         gearbox.EngageDrive();
+        if (bike.owner.entry.manualGears)
+            gearbox.StartShift(1); // reversing has left it in neutral
+    }
 }
 
 void UpdateBikeInputs(BikePhysics& bike)
