@@ -107,10 +107,9 @@ static void UpdatePlaces(Race& race)
     int next = 0;
     for (const bool ghosted : {false, true})
         GivePlaces(bikes, next, others.empty(),
-                   [&](const RaceBike& bike)
-                   {
+                   [&](const RaceBike& bike) {
                        return bike.data.ghosted == ghosted &&
-                              (scoring != Scoring::Stunt || (bike.times.timeLimit <= race.clock) == ghosted);
+                              (scoring != Scoring::Stunt || bike.stunts.timeIsUp == ghosted);
                    });
 }
 

@@ -150,6 +150,32 @@ TEST_F(Rules, ANewLapBringsEverybodyNewTimeForStunts)
     raceSettings.scoring = Scoring::Championship;
 }
 
+TEST_F(Rules, StuntRacesRewardThoseWhoFinishInTime)
+{
+    raceSettings.scoring = Scoring::Stunt;
+    raceSettings.stunts.finishPosition = 100;
+    Race& race = StartRace(2, 3, GameMode::QuickRace, 0);
+    RaceBike &late = *race.bikes[0], &first = *race.bikes[1], &second = *race.bikes[2];
+    const auto finish = [&](RaceBike& bike)
+    {
+        Place(bike, bike.laps + 1, 10, bike.laps + 1);
+        UpdatePositions(race);
+        UpdateStuntScores(race);
+    };
+    late.times.timeLimit = race.clock;
+    UpdateStuntScores(race);
+    finish(late);
+    finish(first);
+    race.clock = first.times.timeLimit;
+    second.times.timeLimit = race.clock + 1; // a new lap has brought more
+    finish(second);
+    EXPECT_EQ(late.stunts.total, 0);
+    EXPECT_EQ(first.stunts.total, 50000);
+    EXPECT_EQ(second.stunts.total, 30000);
+    raceSettings.stunts.finishPosition = 0;
+    raceSettings.scoring = Scoring::Championship;
+}
+
 TEST_F(Rules, FinishersKeepTheirPlaces)
 {
     Race& race = StartRace(2, 4);
