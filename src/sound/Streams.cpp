@@ -118,7 +118,7 @@ void EndSong()
     const StreamKind kind = musicPlayer.kind;
     if (kind == StreamKind::AnyTrack || kind == StreamKind::Soundtrack)
         musicPlayer.Ask({}); // UpdatePlayer goes on, unless the same press chooses a piece
-    else if (kind == StreamKind::Music && GetGameStateFlags() & InRace)
+    else if (kind == StreamKind::Music && GetGameStateFlags() & InRace && musicPresence == 1)
         StopStream(kind);
 }
 

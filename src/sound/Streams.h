@@ -21,7 +21,7 @@ enum class StreamKind : int
 void StartStream(StreamKind kind, const std::string& name = {}, int delay = 0);
 /// Stops whatever plays on that kind's player.
 void StopStream(StreamKind kind);
-/// Goes on to the next piece of a soundtrack. A piece that plays alone ends in a race, but menus keep theirs.
+/// Goes on to the next piece of a soundtrack. A piece that plays alone ends, but only while a race runs.
 void EndSong();
 /// Whether anything plays on that kind's player, heard or not.
 bool IsStreamPlaying(StreamKind kind);

@@ -246,6 +246,11 @@ TEST_F(SoundStreams, SkippingASongInTheMenusLeavesNoSilence)
         EndSong();
         EXPECT_EQ(IsStreamPlaying(StreamKind::Music), playsOn);
     }
+    StartStream(StreamKind::Music, "short");
+    SetStreamPresence(0.5f);
+    EndSong();
+    EXPECT_TRUE(IsStreamPlaying(StreamKind::Music)) << "while the pause page comes";
+    SetStreamPresence(1);
     SetGameStateFlags(0);
 }
 
