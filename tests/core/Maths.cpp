@@ -73,7 +73,8 @@ TEST(Maths, Quaternions)
                  {{1, 0, 0}, Pi, "half turn about x"},
                  {{0, 1, 0}, Pi, "half turn about y"},
                  {{0, 0, 1}, Pi, "half turn about z"},
-                 {Vec3Normalise({0, 1, 1}), 3, "between y and z"}};
+                 {Vec3Normalise({0, 1, 1}), 3, "between y and z"},
+                 {Vec3Normalise({0, 1, 0.001f}), Pi, "nearly about y"}};
     for (const auto& c : cases)
     {
         const Matrix3 m = RotationFromAxisAngle(c.axis, c.angle);

@@ -33,7 +33,7 @@ TEST(SettingsLines, ACommandLineWordWins)
 {
     IntTweakVariable laps("test/laps", 1);
     ExecuteConfigLine("test/laps=5", false, true);
-    ExecuteConfigText("test/laps = 7\n", true);
+    ExecuteConfigText("test/laps = 7\ntest/laps = 7\n", true); // however often a file says so
     EXPECT_EQ(laps, 5);
     EXPECT_FALSE(laps.setFromFile);
     laps = 8; // the program itself may still change it

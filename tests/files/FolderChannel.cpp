@@ -20,6 +20,12 @@ TEST_F(FolderChannel, ReadsNumbers)
     EXPECT_EQ(loader.ReadU32(), 0u);
     EXPECT_EQ(lastReadError, ChannelError::EndOfData);
     EXPECT_FALSE(loader.Close());
+
+    Loader text("a/numbers");
+    text.Seek(11);
+    char rest[] = "rest";
+    EXPECT_EQ(text.Read(rest, 4), 1u);
+    EXPECT_STREQ(rest, "!") << "what is missing is cleared";
 }
 
 /// A file of several blocks, read and sought in every way: what is read is always what the file holds there.

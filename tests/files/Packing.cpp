@@ -65,6 +65,11 @@ TEST(Packing, ComesBackUnchanged)
     for (std::byte& b : noise)
         b = std::byte(random());
     samples.push_back(noise);
+    Bytes repeats;
+    for (size_t period = 1; period <= 40; ++period)
+        for (size_t i = 0; i < 10 * period; ++i)
+            repeats.push_back(noise[i % period + 40 * period]);
+    samples.push_back(repeats);
     for (const PackMethod method : {PackMethod::Lzss, PackMethod::Lzhuf})
     {
         for (const Bytes& sample : samples)

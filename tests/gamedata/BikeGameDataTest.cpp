@@ -127,6 +127,7 @@ TEST(PackedBikes, ComeBackAsTheyWere)
     from.meshName.Set("gp_corvanti_c4");
     from.SetRiderName("Grzegorz Brzeczyszczykiewicz-Ísleifsson");
     from.simHandling = 0.25f;
+    from.suspensionRear = 0.6f;
     from.gearRatios[6] = 2.5f;
     from.bikeNumber = 46;
     from.appearance.riderEmblem[7].SetText("Schöne Grüße");
@@ -136,6 +137,7 @@ TEST(PackedBikes, ComeBackAsTheyWere)
     EXPECT_STREQ(to.meshName, "gp_corvanti_c4");
     EXPECT_STREQ(to.fullName, "Grzegorz Brzeczyszczykiewicz-Ísleifsso") << "39 bytes are stored";
     EXPECT_EQ(to.simHandling, 0.25f);
+    EXPECT_EQ(to.suspensionRear, 0.6f);
     EXPECT_EQ(to.gearRatios[6], 2.5f);
     EXPECT_EQ(to.bikeNumber, 46);
     EXPECT_EQ(to.appearance.riderEmblem[7].GetText(), "Schöne G");

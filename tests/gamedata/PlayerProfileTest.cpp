@@ -4,6 +4,8 @@
 #include "gamedata/RaceSettings.h"
 #include "gamedata/UnlockableGoals.h"
 
+#include <algorithm>
+
 struct Players : SavedGames
 {
     ~Players() override
@@ -19,6 +21,8 @@ TEST_F(Players, SetupsCanBeStored)
     player.setupSlot = 3;
     player.setup = {2, 3, 0, 10, 15, {1, 2, 3, 4, 5, 0.5f, -0.01f}, 12};
     player.StoreSetupSlot("Rain");
+    ProfileRecord saved;
+    EXPECT_TRUE(ReadProfile("Ann", saved) && saved.setups[3].inUse) << "at once";
     player.LoadSetupSlot(0);
     EXPECT_EQ(player.setup.rakeTrail, 5);
 
@@ -122,6 +126,7 @@ TEST_F(Players, QuickRacesFillTheGrid)
         std::set<const RiderData*> riders;
         std::set<int> wanted;
         int humans = 0;
+        float best = 0, others = 0;
         for (int place = 0; place < maxRaceBikes; ++place)
         {
             const BikeGameData& entry = bikeGameData[place];
@@ -130,9 +135,14 @@ TEST_F(Players, QuickRacesFillTheGrid)
                 continue;
             riders.insert(entry.rider);
             wanted.insert(entry.wantedFinishPosition);
+            if (entry.wantedFinishPosition == 0)
+                best = entry.rider->GetStartingRating(AIDifficulty::Legend);
+            else if (entry.wantedFinishPosition > 0)
+                others = std::max(others, entry.rider->GetStartingRating(AIDifficulty::Legend));
             humans += entry.type == BikeType::Human && entry.LocalPlayer() == player.pad;
             EXPECT_EQ(int(GetBikeModel(entry.bikeModelIndex)->championship), c.championship);
         }
+        EXPECT_GE(best, others);
         EXPECT_EQ(humans, 1);
         EXPECT_EQ(int(riders.size()), c.expectedBikes);
         EXPECT_EQ(*wanted.rbegin(), c.expectedBikes - 2)

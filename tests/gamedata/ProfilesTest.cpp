@@ -88,6 +88,7 @@ TEST_F(Profiles, SurviveAFullDisk)
     EXPECT_EQ(Read("save/settings"), settingsFile);
     EXPECT_FALSE(CreateProfile("Cy"));
     EXPECT_FALSE(CreateProfile("Cy", "Ann"));
+    LoadSettings(); // as the title page does
 
     WatchDisk(false);
     EXPECT_FALSE(Exists("save/Player Cy"));

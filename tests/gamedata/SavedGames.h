@@ -11,6 +11,7 @@
 #include "platform/Files.h"
 
 #include <algorithm>
+#include <cstring>
 
 class SavedGames : public TestFolder
 {
@@ -83,7 +84,8 @@ protected:
         platform::FileFaultHook = [](const char* step, const std::string&)
         {
             diskSteps += std::strcmp(step, "close") != 0;
-            return diskIsFull ? platform::FileError::DiskFull : platform::FileError::None;
+            const bool needsRoom = std::strcmp(step, "folder") != 0 && std::strcmp(step, "remove") != 0;
+            return diskIsFull && needsRoom ? platform::FileError::DiskFull : platform::FileError::None;
         };
     }
 

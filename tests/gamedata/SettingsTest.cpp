@@ -102,7 +102,9 @@ TEST_F(SavedSettings, SessionsGetTheirRaces)
     { return uint16_t((track * 3 + weather) * 4 + flags); };
     SessionOptions options;
     options.weather = uint8_t(Weather::Cloudy);
+    options.raceNumber = 3;
     options.Prepare(GameType::Extreme);
+    EXPECT_EQ(options.raceNumber, 0);
     EXPECT_EQ(options.raceCount, 1);
     EXPECT_EQ(options.races[0], entry(28, 1));
     EXPECT_EQ(options.CurrentRace().track, 28);

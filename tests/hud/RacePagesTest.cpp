@@ -249,6 +249,7 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     EXPECT_EQ(race->start.step, StartStep::Racing);
     EXPECT_GT(race->clock, 0) << "the others have begun before";
     EXPECT_EQ(race->FindPlayer(0)->times.lapStart, race->clock);
+    EXPECT_EQ(race->FindPlayer(0)->times.timeLimit, raceSettings.timeLimit * 60);
     UpdateRacePages();
     EXPECT_FALSE(CurrentScreen(PageLayer));
 

@@ -135,6 +135,29 @@ TEST(BikeControls, SkillGroundAndWeatherCount)
     EXPECT_LT(Measure({}, gravel).first, Measure({}, grass).first);
 }
 
+TEST(BikeControls, EachChoiceOfTheSetUpReachesItsPart)
+{
+    BikeStand stand({.size = 400});
+    const GPBike& standard = stand.Add(model).body;
+    const auto with = [&](const BikeEntry& entry) -> const GPBike& {
+        return stand.Add(model, {}, {0, 0, 1}, entry).body;
+    };
+    BikeEntry rear, front, trail, gears;
+    rear.suspensionRear = 1;
+    front.suspensionFront = 1;
+    trail.rakeTrail = 1;
+    gears.gearRatioMultiplier = 25;
+    gears.gearRatios = {-1, 0.6f, 0.7f, 0.8f, 0.9f, 1, 1.1f};
+    for (const int i : {0, 1})
+    {
+        const GPBike &own = with(i == 0 ? front : rear), &other = with(i == 0 ? rear : front);
+        EXPECT_GT(own.wheels[size_t(i)].stiffness, standard.wheels[size_t(i)].stiffness);
+        EXPECT_EQ(other.wheels[size_t(i)].stiffness, standard.wheels[size_t(i)].stiffness);
+    }
+    EXPECT_GT(with(trail).handling.wheelbase, standard.handling.wheelbase);
+    EXPECT_FLOAT_EQ(with(gears).gearbox.gears[3].ratio, 1 / 0.8f);
+}
+
 TEST(BikeControls, RidersLiftAWheelByTheirWeight)
 {
     BikeStand stand({.size = 3000});
@@ -170,7 +193,9 @@ TEST(BikeControls, TheDrawnBikeFollowsItsBody)
     BikePhysics& bike = stand.Add(model, {0, 0, -1400});
     BikePose& pose = bike.owner.pose;
     bike.owner.input.throttle = 255;
+    bike.owner.showsKmh = true;
     Tick(stand, 180);
+    EXPECT_NEAR(pose.displaySpeed, pose.speed * 1.609344f, 0.1f);
     EXPECT_NEAR(pose.position.y, 0, 0.1f) << "on the road";
     EXPECT_NEAR(pose.speed, bike.body.ForwardSpeed() * mphPerMetre * 1.15f, 2) << "speedometers flatter";
     for (const Vector3& wheel : pose.wheelPoints)
@@ -223,6 +248,7 @@ TEST(BikeControls, ABikeWithoutGroundRespawnsOnce)
         TeleportBikeBody(bike);
         PlaceBikeOnGround(bike);
         EXPECT_EQ(owner.respawns, 1);
+        EXPECT_FALSE(bike.respawning);
         EXPECT_NEAR(bike.body.position.x, spot.x, 1);
         EXPECT_NEAR(bike.body.position.y, 0.5f, spot.x == 0 ? 0.1f : 2.0f);
     }

@@ -103,6 +103,18 @@ TEST(BikeCrashes, LosingTheBalanceThrowsTheRider)
         Tick(stand, 90);
         EXPECT_EQ(bike.body.crashed, test.falls);
     }
+
+    // Short slides don't add up.
+    BikeStand stand({.size = 4000});
+    GPBike& bike = stand.Add(model).body;
+    Tick(stand, 30);
+    for (int i = 0; i < 10; ++i)
+        for (const float speed : {12.0f, 0.0f})
+        {
+            bike.SetMomenta(bike.rotation.row[2] * 30 + bike.rotation.row[0] * speed, {});
+            Tick(stand, speed > 0 ? 6 : 20);
+        }
+    EXPECT_FALSE(bike.crashed);
 }
 
 TEST(BikeCrashes, AFallenBikeSlidesToRestAndRidesAgainAfterATeleport)
@@ -303,12 +315,11 @@ TEST(BikeCrashes, BikesTouchAndCollide)
         EXPECT_EQ(ahead.body.crashed || behind.body.crashed, difference > 50);
     }
 
-    // Ghosted bikes pass.
+    // Those who ride the wrong way pass, where that is the rule.
     BikeStand stand({.size = 2000});
     BikePhysics& ahead = stand.Add(model);
-    BikeEntry ghosted;
-    ghosted.ghosted = true;
-    BikePhysics& ghost = stand.Add(model, {0, 0, -4}, {0, 0, 1}, ghosted);
+    BikePhysics& ghost = stand.Add(model, {0, 0, -4});
+    ghost.owner.wrongWay = true;
     Tick(stand, 30);
     Push(ghost, 100);
     Tick(stand, 60);

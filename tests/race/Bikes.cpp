@@ -5,6 +5,7 @@
 #include "files/AlignedStream.h"
 #include "gamedata/PlayerProfile.h"
 #include "input/PlayerInput.h"
+#include "physics/Instances.h"
 #include "race/bike/ReplayFrame.h"
 
 #include <cstring>
@@ -244,7 +245,11 @@ TEST_F(Bikes, ARestartedRaceIsTheSameRace)
     const uint64_t seed = globalRandomState;
     const std::vector<GPBikeState> first = ride();
     globalRandomState = seed;
+    race.track.RecordSplitBest(0, 1, 0, false);
+    WorldInstances()[0]->body.SetPose({}, {0, 0, 0, 1});
     race.Reset();
+    EXPECT_EQ(race.track.splits[0].bestBike, -1);
+    EXPECT_NE(WorldInstances()[0]->body.position, Vector3{});
     const std::vector<GPBikeState> second = ride();
     for (size_t i = 0; i < first.size(); ++i)
         EXPECT_EQ(std::memcmp(&first[i], &second[i], sizeof first[i]), 0) << i;

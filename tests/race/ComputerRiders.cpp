@@ -81,6 +81,21 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
     }
 }
 
+/// A player is still on the grid after a minute.
+TEST_F(ComputerRiderTest, OnlyGentleRidersWait)
+{
+    const auto ride = [](AIDifficulty difficulty, bool catchUp)
+    {
+        const auto race = MakeRace({.difficulty = difficulty, .bikes = 8, .player = 7});
+        raceSettings.aiCatchUp = catchUp;
+        while (race->clock < 60 * 60)
+            Tick(*race);
+        return race->order.front()->RaceDistance();
+    };
+    EXPECT_LT(ride(AIDifficulty::Normal, true), ride(AIDifficulty::Normal, false));
+    EXPECT_GE(ride(AIDifficulty::Hard, true), ride(AIDifficulty::Hard, false));
+}
+
 /// A beginner brakes, dawdles and swerves on the racing line; the field goes by without a pile-up.
 TEST_F(ComputerRiderTest, APlayerInTheWayIsPassed)
 {

@@ -159,6 +159,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
     race.replay.Ask(ReplayRequest::Play);
     EXPECT_EQ(FindDifference(race, 600), -1);
     EXPECT_LE(race.clock, 600) << "from its start again";
+    EXPECT_FALSE(race.replay.hasEnded);
     for (const ReplayRequest way : {ReplayRequest::End, ReplayRequest::Back, ReplayRequest::Back,
                                     ReplayRequest::Forward, ReplayRequest::Rewind, ReplayRequest::Forward})
     {

@@ -113,8 +113,12 @@ TEST_F(Rules, ClockJumpsCountAsRaceTime)
     Place(bike, bike.laps + 1, 10, bike.laps + 1);
     bike.crossedLine = true;
     ++race.clock;
+    bike.isPenalised = true;
+    bike.lapInvalid = true;
     bike.times.Update(bike);
-    EXPECT_EQ(bike.times.race, bike.times.lastLapShown) << "a race of one lap takes as long as its lap";
+    EXPECT_EQ(bike.times.race + 1, bike.times.lastLapShown)
+        << "a race of one lap takes as long as its lap, without what leaving the road costs";
+    EXPECT_EQ(bike.times.bestLap, LapTimes::none);
 }
 
 TEST_F(Rules, LateJoinersHaveTimeForStunts)
@@ -289,6 +293,9 @@ TEST_F(Rules, PlacesFollowWhatCounts)
             places.push_back(PlaceInRace(*bike));
         EXPECT_EQ(places, c.places) << "on one screen people play for points among themselves";
     }
+    race.isShared = true;
+    race.bikes[1]->hasLeft = true;
+    EXPECT_FALSE(IsInTable(*race.bikes[1]));
     raceSettings.scoring = Scoring::Championship;
 }
 
@@ -327,6 +334,8 @@ TEST_F(Rules, QualifyingEndsWithoutThoseWhoHaveLeft)
     EXPECT_LT(FindRaceStep(race), StartStep::AllFinished) << "he may come back";
     ++race.clock;
     EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
+    gone.isAway = false;
+    EXPECT_LT(FindRaceStep(race), StartStep::AllFinished) << "he ends his last lap";
     raceSettings.scoring = Scoring::Championship;
 }
 
@@ -401,6 +410,13 @@ TEST_F(Rules, AbsentPlayersEarnNothing)
         EXPECT_EQ(bike.stunts[Stunt::Jump].pending, 0) << (isAway ? "away" : "there");
     }
     raceSettings.stunts.jump = 0;
+
+    Race& ridden = StartRace(2, 1, GameMode::QuickRace, 0);
+    ridden.isShared = true;
+    ridden.start.step = StartStep::Racing;
+    for (int tick = 0; tick < 400; ++tick)
+        ridden.Advance();
+    EXPECT_FALSE(ridden.bikes[0]->isAway) << "whoever stands still on the road has not left";
 }
 
 /// The computer rides on for a player, and celebrates a victory with harder braking than a person may do.
