@@ -115,8 +115,7 @@ void HandleInputEvent(const Event& event)
         NoteKey(event);
         break;
     case Event::Kind::Text:
-        // The keypad's digits move around in menus; they are not typed.
-        if (event.character >= ' ' && (event.key < platform::Keypad1 || event.key > platform::Keypad0))
+        if (event.character >= ' ')
             PushKeyChar(int32_t(event.character));
         break;
     case Event::Kind::MouseMoved:

@@ -17,7 +17,6 @@ static bool shown = false;
 // A text event brings several characters at once; they leave one by one.
 static char32_t typed[SDL_TEXTINPUTEVENT_TEXT_SIZE];
 static int typedCount = 0, typedNext = 0;
-static int lastKey = 0;
 
 SDL_Window* SdlWindow()
 {
@@ -194,7 +193,7 @@ static bool NextTyped(Event& event)
 {
     if (typedNext == typedCount)
         return false;
-    event = {.kind = Event::Kind::Text, .key = lastKey, .character = typed[typedNext++]};
+    event = {.kind = Event::Kind::Text, .character = typed[typedNext++]};
     return true;
 }
 
@@ -249,8 +248,6 @@ static bool Translate(const SDL_Event& from, Event& to)
         to.repeat = from.key.repeat != 0;
         to.alt = (from.key.keysym.mod & KMOD_ALT) != 0;
         to.key = from.key.keysym.scancode;
-        if (to.down)
-            lastKey = to.key;
         return true;
     case SDL_TEXTINPUT:
         TakeText(from.text.text);

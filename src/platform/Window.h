@@ -28,8 +28,7 @@ struct Event
     bool alt = false;    ///< Alt is held
     int x = 0, y = 0;    ///< mouse position from the client area's top left, in its pixels
     int button = 0;      ///< 1 left, 2 right, 4 middle
-    int key = 0;         ///< USB usage code of the key: its place on the keyboard, whatever is printed on it;
-                         ///< of a character, the key that typed it
+    int key = 0;         ///< USB usage code of the key: its place on the keyboard, whatever is printed on it
     char32_t character = 0;
 };
 

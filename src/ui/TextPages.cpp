@@ -244,12 +244,12 @@ public:
                 isFresh = false;
                 RemoveLastCharacter(text);
             }
-            else if ((code >= '0' && code <= '9') || code == '.' || code == ':')
+            else if ((code >= '0' && code <= '9') || code == '.' || code == ',' || code == ':')
             {
                 if (std::exchange(isFresh, false))
                     text.clear();
                 if (text.size() < longest)
-                    text += char(code);
+                    text += code == ',' ? '.' : char(code); // a German keypad has no full stop
             }
         }
         return Nothing;

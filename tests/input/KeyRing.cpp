@@ -10,9 +10,9 @@
 
 using platform::Event;
 
-static void Type(char32_t character, int key = platform::KeyA)
+static void Type(char32_t character)
 {
-    HandleInputEvent({.kind = Event::Kind::Text, .key = key, .character = character});
+    HandleInputEvent({.kind = Event::Kind::Text, .character = character});
 }
 
 static void Press(int key, bool down = true, bool alt = false)
@@ -42,8 +42,6 @@ protected:
 TEST_F(KeyRing, CollectsCharactersAndEditingKeys)
 {
     Type(U'é');
-    Type(U'5', platform::Keypad1 + 4); // moves in menus
-    Type(U'+', platform::KeypadPlus);
     for (int key : {platform::KeyReturn, platform::KeyBackspace, platform::KeyEscape, platform::KeyLeft,
                     platform::KeyHome, platform::KeyDelete, platform::KeyUp, platform::KeyA})
         Press(key);
@@ -51,7 +49,7 @@ TEST_F(KeyRing, CollectsCharactersAndEditingKeys)
     Press(platform::KeyLeftCtrl);
     for (int key : {platform::KeyA, platform::KeyE, platform::KeyU})
         Press(key);
-    EXPECT_EQ(ReadAll(), U"é+\n\b\x1b\x03\x0e\x07\x0e\x0f\x1b");
+    EXPECT_EQ(ReadAll(), U"é\n\b\x1b\x03\x0e\x07\x0e\x0f\x1b");
 }
 
 TEST_F(KeyRing, KeepsTheFirstFifteen)

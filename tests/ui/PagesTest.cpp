@@ -253,7 +253,7 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     platform::UdpAddress address;
     AskForAddress("Join", ReadAddress("10.0.0.1"), [&](const auto& read) { address = read; });
     Step(20);
-    Type("192.168.0.12:2000x");
+    Type("192,168.0.12:2000x");
     Press({A});
     EXPECT_EQ(WriteAddress(address), "192.168.0.12:2000");
 
