@@ -146,7 +146,8 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
     bool drawn = false;
     for (const int i : chosen)
     {
-        if (cache.ages[i] < 0 && !drawn && shown < maxAtOnce && bikes[i].distance < startRange)
+        const float seen = options.watched < 0 ? 1 : VisibleShare(bikes[i], bikes[size_t(options.watched)]);
+        if (cache.ages[i] < 0 && !drawn && shown < maxAtOnce && bikes[i].distance < startRange && seen == 1)
             cache.ages[i] = 0;
         if (isShown(i))
         {
@@ -155,8 +156,6 @@ void DrawPlayerMarkers(int view, std::span<const MarkedBike> bikes, const Marker
                 if (other < i && isShown(other))
                     raised =
                         std::max(raised, RiseAbove(bikes[i], bikes[other]) * Presence(cache.ages[other]));
-            const float seen =
-                options.watched < 0 ? 1 : VisibleShare(bikes[i], bikes[size_t(options.watched)]);
             DrawMarker(bikes[i], std::min(Presence(cache.ages[i]), seen), raised);
             drawn = true;
         }

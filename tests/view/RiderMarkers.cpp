@@ -123,6 +123,12 @@ TEST_F(RiderMarkers, HideInsteadOfCoveringAHelmet)
     bikes[1].position.x = 15;
     Run(1, behindMe);
     EXPECT_EQ(printedAlpha, 1) << "beside it";
+
+    ResetViewCaches();
+    bikes.push_back(bikes[1]);
+    bikes[2].name = "b";
+    bikes[1].position.x = 0;
+    EXPECT_EQ(Run(1, behindMe), "b") << "the next one has its turn";
 }
 
 TEST_F(RiderMarkers, NamesAreForThoseWhoWantThem)
