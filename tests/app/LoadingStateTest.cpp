@@ -5,6 +5,7 @@
 #include "core/Heap.h"
 #include "files/Channels.h"
 #include "gamedata/RaceSetup.h"
+#include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "ui/Font.h"
 
@@ -100,8 +101,12 @@ TEST_F(LoadingStateTest, RefusesARaceWithoutARoad)
 
 TEST_F(LoadingStateTest, MovesWhileFilesAreRead)
 {
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->Say("Loading");
     EnterLoadingState({[] { ReadFiles(6); }, UpdateMode, DrawMode, InFrontend});
     StepsToMode();
+    EXPECT_GE(session->LineAge(), 6) << "the others hear of us";
+    LeaveSession();
     EXPECT_GE(framesOfLoad, 6);
     EXPECT_LE(framesOfLoad, secondsOfLoad * 60 + 2);
     EXPECT_EQ(FileReadHook, nullptr);

@@ -20,6 +20,7 @@
 #include "net/NetGame.h"
 #include "platform/Clock.h"
 #include "platform/Window.h"
+#include "race/Ghosts.h"
 #include "race/Race.h"
 #include "render/Device.h"
 #include "ui/MenuScreen.h"
@@ -364,6 +365,11 @@ static void FollowAPlayer()
     Press(SDL_SCANCODE_RETURN); // the message that it is saved
     if (ListReplays(8).replays.size() != 1)
         GiveUp("The replay was not saved");
+    ChooseRow(textSaveReplay);
+    Press(SDL_SCANCODE_RETURN);
+    Press(SDL_SCANCODE_ESCAPE); // he has changed his mind
+    if (CurrentScreen(PopupLayer))
+        GiveUp("A replay is replaced without a question");
 
     // Once more, to the end; then a third time, which is left.
     ChooseRow(textStartAgain);
@@ -447,6 +453,7 @@ static void RideWithoutGhost()
     WaitFor("there are menus", IsHome);
     SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
     GetPlayerProfile(0).record.timeTrialOption = ProfileRecord::NoGhost;
+    loadedGhost.lapTime = 1; // of another track
     ShowSinglePlayerMenu();
     Step(60);
     ChooseRow(textTimeTrial);
@@ -454,6 +461,8 @@ static void RideWithoutGhost()
     WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
     if (race->bikes.size() != 1)
         GiveUp("The player isn't alone");
+    if (loadedGhost.lapTime == 1)
+        GiveUp("A lap on another track is the one to beat");
     if (!raceSettings.ghostBike)
         GiveUp("Nobody records the player's best lap");
     ShutDown();

@@ -98,8 +98,13 @@ static const std::pair<const char*, void (*)()> phases[] = {
      []
      {
          ReachStep(StartStep::Racing);
+         race->isShared = true; // in a session the others ride on
          ShowPauseMenu(0);
          Wait(40);
+         if (race->isPaused || !race->handsOff)
+             std::_Exit(4);
+         race->isShared = false;
+         Wait(2);
      }},
     {"replay on the way",
      []
@@ -187,6 +192,9 @@ static void RideSixtyRounds()
             Wait(5);
             SetWindowActive(true);
             Wait(20);
+            if (race->start.step >= StartStep::Lights &&
+                !CurrentScreen(PageLayer)) // he comes back to a pause
+                std::_Exit(5);
         }
         // A race that is restarted skips the show before it.
         raceSettings.phases.umbrellaGirls = raceSettings.phases.spinCamera.SetValidated(true);

@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "core/Random.h"
 #include "core/SettingsLines.h"
+#include "files/Mount.h"
 #include "frontend/Extras.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
@@ -497,6 +498,7 @@ TEST_F(MenuPages, TheEndOfASessionClosesWhatCoversItsPages)
     HostSession(Session::Kind::SplitScreen, 0);
     ShowMultiplayerMenu();
     const std::string first = Menu().title;
+    ShowLobby();
     GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
     Press({ButtonSelect, ButtonRight}); // the second helmet, over the page whose rider wears it
     ASSERT_NE(CurrentScreen(PopupLayer), nullptr);
@@ -721,6 +723,99 @@ TEST_F(MenuPages, AGearboxIsKeptWhenARaceTakesThePage)
     CloseLayer(PageLayer, true);
     player.LoadKeptSetup(); // on another evening
     EXPECT_FLOAT_EQ(player.setup.gearRatios[1], 1.8f);
+}
+
+TEST_F(MenuPages, AProfileBeginsAsACopyOfTheChosenOne)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    const std::string first = FindSavedProfiles().names[0];
+    SignInPlayerProfiles({{0, first}}, SignInRule::OnePlayer, [](bool) {});
+    player.record.rumble = 3;
+    AutoSaveSettingsAndProfiles();
+    player.signedIn = false;
+    Hands hands;
+    hands.UnplugPad();
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::Down, Hands::Down, Hands::Down, Hands::A, Hands::A, Hands::Down,
+                                 Hands::A, Hands::A, Hands::A});
+    EXPECT_TRUE(player.signedIn);
+    EXPECT_NE(std::string(player.record.name), first);
+    EXPECT_EQ(player.record.rumble, 3);
+}
+
+TEST_F(MenuPages, AProfileInUseIsNotDeleted)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann"));
+    Hands hands;
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    QuitToSignOn(SignInRule::AnyNumber, [] {});
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::Extra, Hands::Right, Hands::A});
+    EXPECT_TRUE(IsProfileSaved("Ann"));
+}
+
+TEST_F(MenuPages, ASessionGoesOnToItsNextTrack)
+{
+    sessionOptions = {};
+    HostSession(Session::Kind::SplitScreen, 0);
+    sessionOptions.raceCount = 3;
+    ReturnToLobby();
+    EXPECT_EQ(sessionOptions.raceNumber, 1);
+    LeaveSession();
+    sessionOptions.trackOrder = SessionOptions::SingleRace;
+    PrepareSessionRaces(0);
+    EXPECT_EQ(sessionOptions.trackOrder, SessionOptions::SingleRace);
+    sessionOptions = {};
+}
+
+TEST_F(MenuPages, OwnRulesBecomeAPreset)
+{
+    sessionOptions = {};
+    ShowCustomRules(1);
+    Press({ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect, ButtonBack, ButtonSelect, ButtonSelect});
+    EXPECT_TRUE(settings.presets[builtInPresetCount].isPreset);
+    EXPECT_EQ(settings.presets[builtInPresetCount].weather, uint8_t(Weather::Real)) << "in every class";
+    settings.presets[builtInPresetCount] = {};
+    chosenSessionPreset = 0;
+}
+
+TEST_F(MenuPages, WhatWasChangedIsSavedOnTheNextPage)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann"));
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    player.record.rumble = 3;
+    ShowMainMenu();
+    Press({});
+    ProfileRecord saved;
+    EXPECT_TRUE(ReadProfile("Ann", saved));
+    EXPECT_EQ(saved.rumble, 3);
+}
+
+TEST_F(MenuPages, AFoundGameIsJoinedInItsClass)
+{
+    lanSearch.found = {{.host = "Ana", .championship = 1}};
+    ShowSessionList();
+    Press({ButtonSelect, ButtonSelect});
+    ASSERT_TRUE(session);
+    EXPECT_EQ(session->championship, 1);
+    LeaveSession();
+    lanSearch.found.clear();
+}
+
+TEST_F(MenuPages, OwnMusicIsTheOneThatWasChosen)
+{
+    const KeptProfiles profiles;
+    const std::filesystem::path folder = Folders().soundtracks;
+    std::filesystem::create_directories(folder / "Mine");
+    std::ofstream(folder / "Mine/a.ogg") << "a";
+    SetGameStateFlags(InFrontend);
+    ShowSoundOptions();
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonDown, ButtonSelect});
+    EXPECT_STREQ(settings.soundtrack, "Mine");
+    settings.musicMode = SettingsRecord::GameMusic;
+    SetGameStateFlags(0);
 }
 
 TEST_F(MenuPages, TheCheapestBikeOfAClass)

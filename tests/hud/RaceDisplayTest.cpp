@@ -12,6 +12,7 @@
 #include "gamedata/RaceSetup.h"
 #include "hud/Hud.h"
 #include "hud/HudTexts.h"
+#include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "race/Race.h"
 #include "ui/Screen.h"
@@ -194,6 +195,25 @@ TEST_F(RivalsTest, AMomentaryPassIsNotAnnounced)
     }
     Tick(100);
     EXPECT_TRUE(IsTold());
+}
+
+TEST_F(RivalsTest, MessagesTakeTurnsAndWarningsEnd)
+{
+    for (const char* const text : {"one", "two"})
+        ShowRaceMessage({look::SignFlag, text});
+    Tick(200);
+    EXPECT_TRUE(IsTold()) << "the second one";
+    Tick(200);
+    ASSERT_FALSE(IsTold());
+
+    RaceBike& own = *race->order[1];
+    own.entry.rider = BikeEntry::Rider::Human;
+    own.ridesBackwards = true;
+    Tick(40);
+    EXPECT_TRUE(IsTold());
+    own.ridesBackwards = false;
+    Tick();
+    EXPECT_FALSE(IsTold());
 }
 
 /// A machine that follows a session's clock may skip the first tick.

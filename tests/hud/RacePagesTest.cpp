@@ -188,6 +188,21 @@ TEST_P(RacePagesTest, ALostControllerIsAskedForUntilItIsBack)
     EXPECT_FALSE(CurrentScreen(PopupLayer)) << "he has finished, and reads his result";
 }
 
+TEST_P(RacePagesTest, APadThatIsLostBesideItsKeyboardIsAskedFor)
+{
+    const platform::DeviceId pad = platform::AttachedDevices().back().id;
+    PlayerInputs[1].Reset(3);
+    PlayerInputs[0].AddDevice(pad); // as the launcher's settings may say
+    Tilt(1, 0);
+    Step(2);
+    UpdateRacePages();
+    EXPECT_FALSE(CurrentScreen(PopupLayer));
+    UnplugPad();
+    Step(2);
+    UpdateRacePages();
+    EXPECT_EQ(CurrentScreen(PopupLayer) != nullptr, GetParam() != Hand::Both);
+}
+
 TEST_P(RacePagesTest, ALonePlayerRidesWithAnyDevice)
 {
     race->start.step = StartStep::Racing;
@@ -300,6 +315,7 @@ TEST_P(RacePagesTest, FinishersWatchTheOthers)
     EXPECT_TRUE(CurrentScreen(PageLayer));
     Press({B});
     EXPECT_FALSE(CurrentScreen(PageLayer));
+    EXPECT_FALSE(firstCameraAlone) << "all players see their own rides again";
 }
 
 TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)

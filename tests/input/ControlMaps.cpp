@@ -76,6 +76,12 @@ TEST(ControlMaps, DamagedLinesLeaveTheUsualControls)
     }
 }
 
+TEST(ControlMaps, LinesOfADamagedSectionBelongToNobody)
+{
+    const ControlMaps maps = Read("[PLAYER 1] keyboard\nPause = P\n[PLAYER 2\nPause = Q\n");
+    EXPECT_EQ(maps.Get("PLAYER 1", KeyboardId)[Action::Pause], KeyP);
+}
+
 TEST(ControlMaps, PlayersReadWhatTheirControlsAreCalled)
 {
     const Language &english = AllLanguages()[0], &german = AllLanguages()[1];

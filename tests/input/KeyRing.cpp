@@ -46,6 +46,7 @@ TEST_F(KeyRing, CollectsCharactersAndEditingKeys)
                     platform::KeyHome, platform::KeyDelete, platform::KeyUp, platform::KeyA})
         Press(key);
     Press(platform::KeyReturn, true, true); // Alt+Return
+    Press(platform::KeyBackspace, false);
     Press(platform::KeyLeftCtrl);
     for (int key : {platform::KeyA, platform::KeyE, platform::KeyU})
         Press(key);

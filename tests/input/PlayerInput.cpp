@@ -197,6 +197,9 @@ TEST_F(Players, RideWithAPad)
     EXPECT_EQ(player.steer, -127);
     EXPECT_EQ(player.rider, 0);
     EXPECT_EQ(player.buttons, ButtonShiftDown | ButtonLeft | ButtonArrowLeft);
+    pad.Move(SDL_CONTROLLER_AXIS_LEFTY, 1);
+    Step();
+    EXPECT_EQ(player.rider, -127) << "pulled back";
 
     Press(KeyLeft);
     Step();

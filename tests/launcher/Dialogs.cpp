@@ -208,8 +208,10 @@ TEST_F(Dialogs, AGameThatCannotStartLeavesTheLauncherAsItWas)
          {
              EXPECT_FALSE(NamedLock().Take(launcherLockName));
              std::filesystem::remove(base / "tarvex.cfg.new");
+             std::filesystem::create_symlink("/bin/true", base / "tarvex");
          },
-         Clicking(Text::Quit)});
+         Clicking(Text::PlayGame)});
+    EXPECT_TRUE(NamedLock().Take(launcherLockName)) << "the game finds no launcher";
     EXPECT_EQ(Setting("dx/adapter"), "0") << "written in the end";
 }
 

@@ -59,6 +59,14 @@ TEST_F(SettingsFile, FailureToWriteLosesNothing)
     EXPECT_EQ(Read("tarvex.cfg"), "a = 2\n");
 }
 
+TEST_F(SettingsFile, AFileThatCannotBeReadIsNotReplaced)
+{
+    std::filesystem::create_symlink("tarvex.cfg", base / "tarvex.cfg"); // leads nowhere
+    list.ReadSettingsFile();
+    list.SetSettingInt("a", 2);
+    EXPECT_FALSE(list.WriteSettingsFile());
+}
+
 TEST_F(SettingsFile, FindsTheGameAboveTheLauncher)
 {
     Write("tarvex", "");

@@ -178,6 +178,13 @@ TEST_P(PagesTest, NamesOnTheGrid)
     AskForText({.text = "Mika"}, entered);
     Press({A});
     EXPECT_EQ(name, "Mika") << "what is proposed takes one press";
+    AskForText({.text = "Old"}, entered);
+    Press({B});
+    EXPECT_EQ(name, "Mika") << "he has changed his mind";
+    AskForText({.text = ""}, entered);
+    Press({Up, Left, A});
+    EXPECT_TRUE(CurrentScreen(PopupLayer)) << "a name needs letters";
+    Press({B});
     AskForText({.text = "Ana"}, entered);
     Press({Up, Right, Left, Down, A});
     EXPECT_EQ(name, "Ana") << "left from the first column leads above Done";

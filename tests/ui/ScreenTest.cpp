@@ -268,6 +268,7 @@ TEST_F(ScreenTest, AlertsAnswer)
         {{"a", "b"}, {}, {ButtonBack}, -1},
         {{"a", "b"}, {.isOver = [] { return true; }}, {}, 2},
         {{}, {}, {ButtonBack}, -1},
+        {{}, {.mayGoBack = true}, {ButtonBack}, 1},
         {{}, {}, {ButtonSelect}, 0},
     };
     for (const auto& c : cases)
