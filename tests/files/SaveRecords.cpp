@@ -3,6 +3,8 @@
 #include "core/SettingsLines.h"
 #include "platform/Files.h"
 
+#include <cstdlib>
+
 #include <sys/resource.h>
 
 using platform::FileError;
@@ -93,7 +95,9 @@ TEST_F(SaveRecords, ThatGrowTooLongAreSimplyNotSaved)
     {
         const rlimit limit{20'000, 20'000};
         setrlimit(RLIMIT_FSIZE, &limit);
-        std::_Exit(WriteSaveRecord(Ghost('n').Record()));
+        Saver controls("save(noassert)|controls"); // records are read back, other files aren't
+        controls.Write(Ghost('n').stream.data(), 40'000);
+        std::_Exit(controls.Close() || WriteSaveRecord(Ghost('n').Record()));
     };
     EXPECT_EXIT(save(), testing::ExitedWithCode(false), "");
     Ghost ghost('?');

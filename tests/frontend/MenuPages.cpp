@@ -571,6 +571,9 @@ TEST_F(MenuPages, OfASessionShowItsOwnBike)
     HostSession(Session::Kind::SplitScreen, 1);
     EXPECT_NE(player.record.quickRace.championship, 1u);
     EXPECT_EQ(MenuWithRider("", {}).StagedRider().bikeModel, player.ChoiceForClass(1).bikeModel);
+    session->localPlayers[0].name = "?";
+    UpdateNetwork(PeerState::Lobby);
+    EXPECT_EQ(session->localPlayers[0].name, player.record.name) << "choices count until the race begins";
     LeaveSession();
 }
 

@@ -27,6 +27,7 @@ struct Known : SessionData
 TEST(Grids, AreOrderedAsTheHostHasChosen)
 {
     SessionOptions options;
+    options.scoring = uint8_t(Scoring::Stunt); // the last race was one for times
     Known session(options, 4);
     constexpr uint32_t points[] = {20, 40, 10, 30};
     for (size_t i = 0; i < 4; ++i)

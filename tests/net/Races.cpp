@@ -82,7 +82,9 @@ TEST_P(FullRaces, AllMachinesAgreeOverAPoorConnection)
             all += player->points;
         }
     EXPECT_GT(all, 0u);
+    party[0].options.raceCount = 1;
     party[0].AdvanceSeries();
+    EXPECT_EQ(party[0].options.raceNumber, 0) << "the series is over";
     EXPECT_TRUE(party.Start()) << "and once more";
 }
 
@@ -505,6 +507,19 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
     EXPECT_EQ(other.laps, raceSettings.numLaps - 1) << "behind those who have lost none and still ride";
 }
 
+TEST_F(HostsRace, FollowsTheRulesOfItsSession)
+{
+    std::map<int, float> ratings; // by the place that each computer rider wants
+    for (const BikeGameData& entry : bikeGameData)
+        if (entry.type == BikeType::AI)
+            ratings[entry.wantedFinishPosition] = entry.rider->GetStartingRating(raceSettings.aiDifficulty);
+    EXPECT_GT(ratings.begin()->second, ratings.rbegin()->second);
+
+    party[0].options.scoring = uint8_t(Scoring::Qualify);
+    SetUpSessionRace();
+    EXPECT_EQ(raceSettings.timeLimit, 60 * sessionOptions.qualifyingMinutes);
+}
+
 TEST_F(HostsRace, PutsABikeBackOnlyOnceAfterAFall)
 {
     RaceLink& link = Join();
@@ -517,6 +532,11 @@ TEST_F(HostsRace, PutsABikeBackOnlyOnceAfterAFall)
     EXPECT_FALSE(bike.physics->body.crashed) << "it stands again, and the report is late";
     link.Place(1, report, 0);
     EXPECT_TRUE(bike.physics->body.crashed);
+    report.crashed = false;
+    report.isAway = true;
+    link.Place(1, report, 0);
+    EXPECT_FALSE(bike.physics->body.crashed) << "it has been put back there";
+    EXPECT_TRUE(bike.isAway);
 }
 
 TEST_F(HostsRace, GivesABikeBackAtTheStart)

@@ -86,6 +86,9 @@ TEST_F(DetailLevels, DistancesAndQuotas)
     Update();
     EXPECT_EQ(Levels(detailLists.bikes), (Numbers{2, 2, 2, 2, 2}));
     race.timeTrial = false;
+    bikes[0].hidden = true;
+    Update();
+    EXPECT_EQ(Levels(detailLists.bikes), (Numbers{1, 0, 0, -1}));
 
     bikes.clear();
     for (int i = 12; i > 0; --i)

@@ -310,6 +310,8 @@ TEST_F(Device, ScreenshotsTakeTheNextFreeNumber)
     RequestScreenshot();
     Draw(DrawRed);
 
+    Draw(DrawRed);
+    EXPECT_FALSE(fs::exists(Folder() / "gp003.tga")) << "each press takes one picture";
     const std::vector<std::byte> file = ReadWholeFile("exe|gp002.tga");
     ASSERT_EQ(file.size(), 18u + Size * Size * 3);
     const auto byte = [&](size_t at) { return int(file[at]); };

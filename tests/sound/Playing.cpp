@@ -176,6 +176,10 @@ TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
     EXPECT_FALSE(IsStreamPlaying(StreamKind::Music));
     Hear(1); // it fades out
     EXPECT_EQ(Peak(Hear(10)), 0);
+    soundFaders.music = 0; // as a race leaves it
+    StopSounds(MusicAndSpeech);
+    StartStream(StreamKind::Music, "frontend");
+    EXPECT_GT(Peak(Hear(60)), 1000);
 }
 
 TEST_F(SoundPlaying, MusicIsDecodedAlongsideTheGame)

@@ -424,10 +424,13 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
         return cameras[0].mode;
     };
     hold(0);
-    for (const auto& [next, back] :
-         {std::pair{CameraChase, CameraRear}, {CameraChaseFar, CameraRear}, {CameraCockpit, CameraRearWheel}})
+    for (const auto& [next, back] : {std::pair{CameraChase, CameraRear},
+                                     {CameraChaseFar, CameraRear},
+                                     {CameraCockpit, CameraRearWheel},
+                                     {CameraLeaned, CameraRearWheel}})
     {
         EXPECT_EQ(hold(ButtonView), next);
+        EXPECT_EQ(int(playerGameData[0].cameraType), next) << "for the next race";
         EXPECT_EQ(hold(ButtonGlanceBack), back);
         EXPECT_EQ(hold(0), next) << "back from the glance";
     }
@@ -508,6 +511,11 @@ TEST_F(Cameras, AReplayStaysWithThePlayer)
         }
         race->replay.isPlaying = false;
         EXPECT_EQ(cameras[0].target, player < 0 ? &exciting : &own) << name;
+        ChooseViews();
+        if (!isSaved)
+        {
+            EXPECT_EQ(cameras[0].target, race->bikes[0].get()) << "as before the replay";
+        }
     }
 }
 

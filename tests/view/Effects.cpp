@@ -267,6 +267,7 @@ TEST_F(Effects, StormsAreTheSameForEverybody)
 
     bike.shelter = 255;
     EXPECT_EQ(GetLightningBrightness(camera), 0);
+    bike.shelter = 0;
     raceSettings.weather = Weather::Cloudy;
     const std::vector<int> dry = watch();
     EXPECT_EQ(std::count(dry.begin(), dry.end(), 0), 20000);

@@ -261,9 +261,13 @@ TEST_F(RaceBikes, TheBrakeLightTellsWhoBrakes)
     bike.controls.Clear();
     Film(bike, {0.3f, 1, -4});
     const int dim = Count(isLit);
-    bike.controls.brake = 255;
-    Film(bike, {0.3f, 1, -4});
-    EXPECT_GT(Count(isLit), dim + 20);
+    for (uint8_t* const lever : {&bike.controls.brake, &bike.controls.frontBrake, &bike.controls.backBrake})
+    {
+        bike.controls.Clear();
+        *lever = 255;
+        Film(bike, {0.3f, 1, -4});
+        EXPECT_GT(Count(isLit), dim + 20);
+    }
 }
 
 TEST_F(RaceBikes, RidersSeeTheirHandsAndInstruments)
@@ -342,6 +346,10 @@ TEST_F(RaceBikes, NamesShowWhileRidersRide)
     onlyPlayer.signedIn = true;
     EXPECT_EQ(countNames(), 0) << "he wants none";
     onlyPlayer.Reset();
+    camera.target = race.bikes[0].get();
+    EXPECT_EQ(countNames(), 0) << "his own";
+    camera.target = nullptr;
+    countNames();
     race.isPaused = true;
     EXPECT_EQ(countNames(), 0);
     race.isPaused = false;
