@@ -23,8 +23,8 @@ public:
     explicit BRQZoneScreen(int number)
         : Page(LookupText(textPublisherPages)),
           number(number),
-          picture(
-              OpenTextureFromFile(FormatText("(noassert)|frontend/brq%d_english.tex", number + 1).c_str()))
+          picture(OpenTextureFromFile(FormatText("(noassert)|frontend/brq%d_english.tex", number + 1).c_str(),
+                                      true))
     {
     }
 

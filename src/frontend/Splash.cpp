@@ -79,7 +79,8 @@ static void BeginCard(size_t card)
     splash = {.card = card};
     const char* const file = american ? cards[card].americanFile : cards[card].file;
     for (int i = 0; i < 4; ++i)
-        splash.pieces[size_t(i)] = OpenTextureFromFile(FormatText("(noassert)|%s%d", file, i + 1).c_str());
+        splash.pieces[size_t(i)] =
+            OpenTextureFromFile(FormatText("(noassert)|%s%d", file, i + 1).c_str(), true);
 }
 
 /// Anybody may skip: nobody has signed in yet.
