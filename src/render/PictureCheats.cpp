@@ -99,7 +99,7 @@ void DrawRenderCheatNotice()
     const TextId reason = dx.pixelShader ? 1093 : 1092;
     const std::string text = FormatText("%(s)s", LookupText(record->name), LookupText(reason));
 
-    constexpr float left = 0.15f, top = 0.6f, right = 0.85f, bottom = 0.7f;
+    constexpr float left = 0.22f, top = 0.6f, right = 0.64f, bottom = 0.7f; // beside what a race shows there
     SetOrthographicProjection(0, 1, 0, 0.75f, -1, 1);
     BindDrawTextures({}, 0, NoCulling | NoFog | NoDepth, SHADER_GOURAUD);
     AddBatchQuad16({{{left, top, 0}, 0xFF000000},
