@@ -77,6 +77,7 @@ TEST(BikeGameData, PlayersBringTheirPreferences)
 {
     PlayerProfile player(1);
     player.record.manualGears = 1;
+    player.record.powerslideSensitivity = 7;
     player.record.nameDisplay = 1;
     player.record.bindings.fill(3);
     player.record.camera = 4;
@@ -86,6 +87,7 @@ TEST(BikeGameData, PlayersBringTheirPreferences)
     EXPECT_EQ(bike.type, BikeType::Human);
     EXPECT_EQ(bike.LocalPlayer(), 1);
     EXPECT_TRUE(bike.manualGears);
+    EXPECT_EQ(bike.powerslideSensitivity, 7);
     EXPECT_EQ(playerGameData[1].bindings[PlayerGameData::PadDown], 3);
     EXPECT_TRUE(playerGameData[1].displayHumanNames);
     EXPECT_FALSE(playerGameData[1].displayAINames);

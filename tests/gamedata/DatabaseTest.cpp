@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <set>
+#include <string_view>
 
 TEST_F(Database, HoldsEverything)
 {
@@ -20,6 +21,9 @@ TEST_F(Database, HoldsEverything)
     EXPECT_EQ(GetBikeModel(11)->type, GameType::GP);
     EXPECT_EQ(GetBikeModel(12)->type, GameType::Extreme);
     EXPECT_STREQ(bikeCategories[int(GetBikeModel(27)->category)], "ex1200");
+    // Profiles hold a rider's leathers by their place in this order.
+    EXPECT_TRUE(
+        std::ranges::is_sorted(RiderLiveries(), {}, [](auto* l) { return std::string_view(l->name); }));
 }
 
 /// A race needs a full grid of riders who can be told apart, some fast and some slow.
@@ -205,7 +209,7 @@ TEST_F(Choices, RidersFillRaceEntries)
 
     rider.SetName("Ann Other");
     numbers.bikeModel = BikeModel(FindBikeModel("ex600_tsubame"));
-    numbers.experience = {80, 80, 80, 80};
+    numbers.experience = {80, 70, 60, 50};
     record.appearance.riderStyle = 1000; // from a damaged profile
     rider.FillRaceEntry(bike, &garage[0], true);
     EXPECT_STREQ(bike.ShortName(), "Ann Other");
@@ -213,7 +217,9 @@ TEST_F(Choices, RidersFillRaceEntries)
     EXPECT_STREQ(bike.riderTexture, RiderLiveries()[0]->texture);
     EXPECT_TRUE(bike.customBike);
     EXPECT_EQ(bike.cornering, 80);
-    EXPECT_EQ(bike.braking, 40) << "nothing is fitted";
+    EXPECT_EQ(bike.braking, 35) << "nothing is fitted";
+    EXPECT_EQ(bike.throttle, 30);
+    EXPECT_EQ(bike.transmission, 25);
     EXPECT_EQ(bike.appearance.riderStyle, 1000u);
 }
 

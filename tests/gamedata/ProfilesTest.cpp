@@ -191,6 +191,21 @@ TEST_F(Profiles, ForeignOnesAreMadeHarmless)
     }
 }
 
+/// What makes foreign profiles harmless must not take away what the menus offer.
+TEST_F(Profiles, KeepTheLastChoiceOfEachOption)
+{
+    ProfileRecord& ann = CreateAndSignIn("Ann").record;
+    ann.rumble = PlayerGameData::maxRumble;
+    ann.quickRace = {28, 3, int(Weather::Random), 28, 3, championshipCount - 1};
+    ann.quickRaceDifficulty = difficultyCount - 1;
+    ann.quickRaceLaps = raceLengthCount - 1;
+    ann.timeTrialOption = ProfileRecord::BestLapOfRace;
+    ann.powerslideSensitivity = BikeGameData::maxPowerslide;
+    ann.appearance = ProfileRecord::appearanceCount - 1;
+    const auto chosen = std::make_unique<ProfileRecord>(ann);
+    EXPECT_TRUE(SameBytes(SignIn("Ann").record, *chosen));
+}
+
 /// While the player is being asked about one profile, the menus may save: the others are not loaded yet.
 TEST_F(Profiles, AreNotWrittenBeforeTheyAreLoaded)
 {
@@ -294,8 +309,10 @@ TEST_F(Profiles, SignInByTheRules)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(base / "save"), {}), 3)
         << "guests are not saved";
 
+    GetPlayerProfile(0).setup.rakeTrail = 9;
     ExecuteConfigLine("load/do_save = false");
     EXPECT_EQ(SignIn("").record.name, guest) << "a single guest has no number";
+    EXPECT_EQ(GetPlayerProfile(0).setup.rakeTrail, BikeSetup::middleLevel) << "the last one's set-up is gone";
 }
 
 TEST_F(Profiles, CanBeCopiedAndDeleted)

@@ -89,6 +89,7 @@ TEST_F(Replays, SetTheRaceUpAgain)
     EXPECT_FALSE(chosenCheats[Cheat::Turbo]) << "the player's own choice stays";
     EXPECT_TRUE(chosenCheats[Cheat::MirrorTrack]);
     EXPECT_FALSE(chosenCheats[Cheat::ReverseTrack]);
+    EXPECT_TRUE(raceSetup.isReplay);
     EXPECT_EQ(raceSetup.track, 28);
     EXPECT_EQ(raceSetup.seed, seed);
     EXPECT_EQ(raceSettings.weather, Weather::Rainy);
@@ -109,6 +110,8 @@ TEST_F(Replays, SetTheRaceUpAgain)
     EXPECT_EQ(bikeGameData[4].rider, nullptr);
 
     ApplyRaceSettings(); // the next race
+    SetRaceConditions(Weather::Sunny, 2);
+    EXPECT_FALSE(raceSetup.isReplay);
     EXPECT_EQ(raceSettings.messages.winner, OverlayMessageOption::Always);
     EXPECT_TRUE(raceSettings.aiCatchUp);
     EXPECT_TRUE(raceSettings.phases.umbrellaGirls);
@@ -171,7 +174,7 @@ TEST_F(Replays, AreListedInPages)
 {
     using namespace std::chrono_literals;
     const auto now = std::filesystem::file_time_type::clock::now();
-    for (int i = 0; i < 10; ++i)
+    for (int i = 9; i >= 0; --i) // not in the order of their times
     {
         const std::string folder = "save/Replay " + std::string(1, char('j' - i));
         Write(folder + "/buffer", "x");

@@ -91,6 +91,9 @@ TEST(BikeControls, GearsChangeByThemselvesOrByHand)
     manual.owner.input.shiftDown = false;
     Tick(stand, 30);
     EXPECT_EQ(manual.body.gearbox.currentGear, 1);
+
+    raceConditions.legendaryRiders = true;
+    EXPECT_GT(stand.Add(model).body.gearbox.shiftTime, 0) << "only the computer's riders become legends";
 }
 
 TEST(BikeControls, ManualGearsPullAwayWhereTyresSpin)
@@ -215,6 +218,15 @@ TEST(BikeControls, TheDrawnBikeFollowsItsBody)
         EXPECT_NEAR(pose.position.x - before, 0.5f, 0.01f) << i;
     }
     EXPECT_NEAR(pose.position.x, bike.body.position.x, 0.01f);
+
+    // A hit may not have happened on the machine that rides the bike: the drawn one doesn't leap.
+    BikeEntry remote;
+    remote.rider = BikeEntry::Rider::HumanNet;
+    BikePhysics& other = stand.Add(model, {50, 0, -1400}, {0, 0, 1}, remote);
+    stand.Tick();
+    other.body.SetPose(other.body.position + Vector3{1, 0, 0}, other.body.orientation);
+    stand.Tick();
+    EXPECT_LT(other.owner.pose.position.x, 50.3f);
 }
 
 /// Counts its respawns and, like the race, places the bike again at a spot of its own.

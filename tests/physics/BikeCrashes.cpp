@@ -315,16 +315,22 @@ TEST(BikeCrashes, BikesTouchAndCollide)
         EXPECT_EQ(ahead.body.crashed || behind.body.crashed, difference > 50);
     }
 
-    // Those who ride the wrong way pass, where that is the rule.
-    BikeStand stand({.size = 2000});
-    BikePhysics& ahead = stand.Add(model);
-    BikePhysics& ghost = stand.Add(model, {0, 0, -4});
-    ghost.owner.wrongWay = true;
-    Tick(stand, 30);
-    Push(ghost, 100);
-    Tick(stand, 60);
-    EXPECT_GT(ghost.body.position.z, ahead.body.position.z + 5);
-    EXPECT_EQ(ahead.body.hardestHit, 0);
+    // Ghosted bikes pass on either side, and so do those who ride the wrong way, where that is the rule.
+    for (const bool ghosted : {true, false})
+        for (const float beside : {-0.1f, 0.1f})
+        {
+            BikeStand stand({.size = 2000});
+            BikePhysics& ahead = stand.Add(model);
+            BikeEntry entry;
+            entry.ghosted = ghosted;
+            BikePhysics& passing = stand.Add(model, {beside, 0, -4}, {0, 0, 1}, entry);
+            passing.owner.wrongWay = !ghosted;
+            Tick(stand, 30);
+            Push(passing, 100);
+            Tick(stand, 60);
+            EXPECT_GT(passing.body.position.z, ahead.body.position.z + 5);
+            EXPECT_EQ(ahead.body.hardestHit, 0);
+        }
 }
 
 /// The first cone of the test ground, as the build has made it.

@@ -59,6 +59,17 @@ TEST_F(TestWorld, TwoBodiesShareTheirMomentum)
     }
 }
 
+/// Otherwise a cone would stop the bike that runs into it.
+TEST_F(TestWorld, OfTwoThatOverlapTheLighterOneGivesWay)
+{
+    BodyDesc desc;
+    desc.mass = 9;
+    const Ball &heavy = AddBall({0, 0.5f, 0}, 0.5f, desc), &light = AddBall({0.8f, 0.5f, 0});
+    Step();
+    EXPECT_GT(light.body.position.x, 0.95f);
+    EXPECT_GT(heavy.body.position.x, -0.05f);
+}
+
 TEST_F(TestWorld, SlidingBodiesAreSlowedByTheGround)
 {
     Ball& ball = AddBall({0, 0.5f, 0});

@@ -371,7 +371,10 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
     raceSettings.stunts.kill = 500;
     Race& duel = StartRace(2, 2);
     RaceBike &winner = *duel.bikes[0], &loser = *duel.bikes[1];
-    winner.NoteContact(loser, {});
+    Contact push;
+    push.body = &loser.physics->body;
+    push.otherBody = &winner.physics->body;
+    loser.physics->body.ApplyImpulse({0.1f, 0, 0}, {}, &push);
     loser.physics->body.crashed = true;
     winner.stunts.Update(winner);
     EXPECT_EQ(winner.stunts[Stunt::Kill].pending, 500) << "he has pushed the other one off";
