@@ -71,7 +71,6 @@ TEST_F(MainLoopTest, EndsWithTheWindow)
         {"the close button", platform::RequestClose},
         {"Alt+F4", [] { PushKey(platform::KeyF4, true); }},
         {"a termination signal", [] { std::raise(SIGTERM); }},
-        {"a lost terminal", [] { std::raise(SIGHUP); }},
     };
     patience = 20;
     for (const auto& [what, end] : endings)
@@ -84,6 +83,13 @@ TEST_F(MainLoopTest, EndsWithTheWindow)
     PushKey(platform::KeyF4, false);
     RunMainLoop();
     EXPECT_GE(updates, patience) << "F4 alone is a key like any other";
+
+    const auto handler = std::signal(SIGHUP, SIG_IGN);
+    std::signal(SIGHUP, handler);
+    updates = 0;
+    std::raise(SIGHUP);
+    RunMainLoop();
+    EXPECT_EQ(updates < patience, handler != SIG_IGN) << "with its terminal, unless it runs under nohup";
 }
 
 TEST_F(MainLoopTest, RestsWithoutTheFocus)
