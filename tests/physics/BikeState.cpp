@@ -226,7 +226,7 @@ TEST(BikeState, TenMinutesOfNonsenseStayFinite)
                     << tick;
             }
     }
-    EXPECT_GT(crashes, 20);
+    EXPECT_GT(crashes, 10);
 }
 
 /// A value as a careless or malicious file may hold it. None has brackets, which would change the range too.

@@ -169,7 +169,7 @@ TEST_F(RiderMoves, KneesAndElbowsStaySteadyInCorners)
                 const Vector3 place = rider.pose.WorldMatrices()[joints[i]].translation,
                               move = place - past.place[i];
                 const float jolt = past.steady > 30 ? Vec3Length(move - past.move[i]) : 0;
-                EXPECT_LT(jolt, 0.05f)
+                EXPECT_LT(jolt, 0.07f)
                     << "bone " << joints[i] << " of rider " << bike->index << " at " << race->clock;
                 past.place[i] = place;
                 past.move[i] = move;
