@@ -417,6 +417,13 @@ TEST_F(Players, MouseMovesSteerAndChoose)
     Press(KeyReturn);
     Step();
     EXPECT_EQ(player.buttons, ButtonSelect) << "somebody always has the keyboard";
+
+    SDL_Event click{};
+    click.type = SDL_MOUSEBUTTONDOWN;
+    click.button.button = SDL_BUTTON_RIGHT;
+    SDL_PushEvent(&click);
+    Step();
+    EXPECT_TRUE(player.buttons & ButtonBack);
 }
 
 TEST_F(Players, IdleStepsCountFromTheLastInput)

@@ -27,4 +27,8 @@ TEST(UdpSocket, KnowsWhoHasWritten)
     }
     EXPECT_EQ(size, 3u);
     EXPECT_EQ(from, own);
+
+    // Whoever looks for games asks everybody.
+    ASSERT_TRUE(socket.Open(own, true));
+    EXPECT_TRUE(socket.Send({127 | 0xFFFFFFu << 8, 27001}, std::array<uint8_t, 3>{}));
 }

@@ -66,6 +66,7 @@ TEST_F(Capabilities, AStrongCardKeepsEverySwitch)
     EXPECT_EQ(log.find("Disabling"), log.npos) << log;
     EXPECT_EQ(dx.multitexture, 4);
     EXPECT_EQ(vmode.width, 640);
+    EXPECT_EQ(vmode.height, 480);
 }
 
 TEST_F(Capabilities, WhatACardLacksStaysOff)

@@ -229,6 +229,16 @@ TEST_F(Device, LesserModesAreTriedInTheirOrder)
     EXPECT_TRUE(SetVideoMode());
 }
 
+TEST_F(Device, AWindowIsAsLargeAsItsPicture)
+{
+    ASSERT_TRUE(SetVideoMode());
+    int width = 0, height = 0;
+    platform::GetClientSize(width, height);
+    EXPECT_EQ(width, Size);
+    EXPECT_EQ(height, Size);
+    EXPECT_TRUE(currentMode.windowed) << "there would be no mouse pointer";
+}
+
 TEST_F(Device, ThreeScreensShrinkThePicture)
 {
     vmode.width = 3840 / 16;
@@ -265,6 +275,9 @@ TEST_F(Device, NarrowModesFillWideScreens)
         EXPECT_FLOAT_EQ(PictureAspect(), c.onLessWide) << c.width;
     }
     currentMode.widescreen = false;
+    currentMode.width = 1024;
+    currentMode.height = 768;
+    EXPECT_FLOAT_EQ(PictureAspect(), 4.0f / 3) << "unless the player wants them as they are";
     ASSERT_TRUE(SetVideoMode());
 }
 

@@ -51,7 +51,7 @@ static std::vector<std::byte> MakeMap()
     ByteWriter file;
     for (const uint32_t word : {0u, 16u, 0u, 0x02300000u, 0u})
         file.U32(word);
-    for (const uint32_t word : {0xFFFF0000u, 0xE4E4E4E4u, 0xF800F800u, 0u})
+    for (const uint32_t word : {0xFFFF0000u, 0x55E4E4E4u, 0xF800F800u, 0u})
         file.U32(word);
     return file.bytes;
 }
@@ -73,6 +73,7 @@ TEST_F(Lighting, TheMapIsSampledBetweenItsTexels)
     EXPECT_LIGHT(120, 200, 248 / 3.0, 84, 248 / 3.0);
     EXPECT_LIGHT(130, 210, 248 * 2 / 3.0, 168, 248 * 2 / 3.0);
     EXPECT_LIGHT(102.5, 215, 62, 63, 62);
+    EXPECT_LIGHT(100, 230, 248, 252, 248);                            // the last row is white
     EXPECT_LIGHT(135, 200, (248 * 2 / 3.0 + 248) / 2, 84, 248 / 3.0); // on the way to red
     for (const float far : {0.0f, 96.0f, -1e30f})
         EXPECT_LIGHT(far, 200, 0, 0, 0);

@@ -122,9 +122,11 @@ TEST_F(Videos, WhatCantBePlayedIsNamed)
                  {"pshader/tex.pso", "no video"}};
     for (const auto& c : cases)
     {
+        OpenVideo("video|background.vid", true);
+        ASSERT_TRUE(IsVideoOpen()) << log;
         log.clear();
         OpenVideo(c.path, false);
-        EXPECT_FALSE(IsVideoOpen());
+        EXPECT_FALSE(IsVideoOpen()) << "the one before has ended, too";
         EXPECT_NE(log.find(c.path), std::string::npos);
         EXPECT_NE(log.find(c.reason), std::string::npos) << log;
         EXPECT_EQ(UpdateVideoTimeOffset(), 0);

@@ -21,6 +21,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 TEST(SoundOutput, EveryFormatIsCutAtItsEnds)
 {
@@ -182,6 +183,23 @@ TEST_F(SoundPlaying, MusicPlaysUntilItIsStopped)
     EXPECT_GT(Peak(Hear(60)), 1000);
 }
 
+TEST_F(SoundPlaying, MusicRestsWithTheGame)
+{
+    const auto isHeard = [&](const SoundScene& scene)
+    {
+        Hear(20, scene);
+        return Peak(Hear(60, scene)) > 1000;
+    };
+    StartStream(StreamKind::Music, "frontend");
+    EXPECT_TRUE(isHeard({.music = false, .musicStays = true})) << "a page tells what a lesson is about";
+    EXPECT_FALSE(isHeard({.music = false}));
+    EXPECT_FALSE(isHeard({.musicMayReturn = false})) << "the race is over";
+    EXPECT_TRUE(isHeard({}));
+    SetSoundActive(false);
+    EXPECT_FALSE(isHeard({})) << "another window is used";
+    SetSoundActive(true);
+}
+
 TEST_F(SoundPlaying, MusicIsDecodedAlongsideTheGame)
 {
     StartStreams();
@@ -256,6 +274,65 @@ TEST_F(SoundStreams, SkippingASongInTheMenusLeavesNoSilence)
     EXPECT_TRUE(IsStreamPlaying(StreamKind::Music)) << "while the pause page comes";
     SetStreamPresence(1);
     SetGameStateFlags(0);
+}
+
+TEST_F(SoundStreams, PlayersTurnDownWhatTheyLike)
+{
+    Write("pcdata/music/short.ogg", 1);
+    Write("short.ogg", 1); // speech
+    const struct
+    {
+        StreamKind kind;
+        GameStateFlag mode;
+        int32_t& volume;
+    } cases[] = {{StreamKind::Music, InFrontend, settings.musicVolume},
+                 {StreamKind::Music, InRace, settings.raceMusicVolume},
+                 {StreamKind::Speech, InRace, settings.speechVolume}};
+    for (const auto& [kind, mode, volume] : cases)
+    {
+        SetGameStateFlags(mode);
+        StartStream(kind, "short");
+        const int usual = std::exchange(volume, 0);
+        EXPECT_EQ(CountLoudSteps(5), 0);
+        volume = usual;
+        EXPECT_EQ(CountLoudSteps(5), 5);
+        StopStream(kind);
+        Hear(1);
+    }
+    SetGameStateFlags(0);
+
+    const SoundScene race{.race = true};
+    Hear(30, race);
+    const int usual = std::exchange(settings.effectsVolume, 0);
+    PlaySound(Sample::MenuRow);
+    PlaySound(Sample::Rain);
+    EXPECT_EQ(Peak(Hear(5, race)), 0);
+    settings.effectsVolume = usual;
+}
+
+TEST_F(SoundStreams, PlayersChooseWhereTheirOwnMusicPlays)
+{
+    for (const char* const name : {"a", "b"}) // the only music that there is
+        Write(std::string("soundtracks/Mine/") + name + ".ogg", 1);
+    std::strcpy(settings.soundtrack, "Mine");
+    const auto plays = [&](const auto& start)
+    {
+        start();
+        Hear(2);
+        return IsStreamPlaying(StreamKind::Music);
+    };
+    for (const bool wanted : {true, false})
+    {
+        settings.musicMode = wanted ? SettingsRecord::OwnSoundtrack : SettingsRecord::GameMusic;
+        EXPECT_EQ(plays([] { StartRaceMusic(0); }), wanted);
+        settings.shuffleMode = wanted ? 2 : 0;
+        EXPECT_EQ(plays(StartMenuMusic), wanted);
+        const uint64_t before = globalRandomState;
+        EndSong();
+        Hear(2);
+        EXPECT_EQ(globalRandomState != before, wanted) << "the next song is drawn";
+    }
+    settings.soundtrack[0] = 0;
 }
 
 TEST_F(SoundStreams, ADelayedStreamWaits)
@@ -387,6 +464,8 @@ TEST_F(SoundStreams, AnEngineWithoutItsFileIsSilent)
     EXPECT_EQ(sound.partVolumes[AccPart], 0);
     EXPECT_NEAR(sound.parts[IdlePart].volume[1], 0.304f, 0.001f);
     EXPECT_NEAR(sound.parts[TopPart].pitch[6], 2.612f, 0.001f);
+    EXPECT_EQ(FindTweakVariable("sound/engine/nobody_built_this/basic/engine_acc_sample"),
+              &sound.sampleNumbers[AccPart]);
     EXPECT_TRUE(FindTweakVariable("sound/engine/nobody_built_this/4sample/flutter/pitch_speed_idle"));
     EXPECT_TRUE(FindTweakVariable("sound/bike/aibodge/nobody_built_this_volume"));
 }

@@ -232,6 +232,16 @@ TEST_F(HeardRace, PlayersHearWhatTheRaceTellsThem)
     }
 }
 
+TEST_F(HeardRace, EveryOpenTrackHasMusic)
+{
+    for (const int track : openTracks)
+    {
+        StartRaceMusic(track);
+        Hear(2);
+        EXPECT_TRUE(IsStreamPlaying(StreamKind::Music)) << tracks[size_t(track)].key.Text();
+    }
+}
+
 TEST_F(HeardRace, MusicFallsSilentOnlyWithAPlayer)
 {
     Begin({.bikes = 1});
