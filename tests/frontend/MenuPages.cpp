@@ -6,33 +6,54 @@
 #include "core/SettingsLines.h"
 #include "files/Mount.h"
 #include "frontend/Extras.h"
+#include "frontend/Frontend.h"
 #include "frontend/FrontendTexts.h"
 #include "frontend/Garage.h"
 #include "frontend/MainMenu.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/MusicMode.h"
 #include "frontend/OptionPages.h"
+#include "frontend/PreRace.h"
 #include "frontend/RiderEditor.h"
 #include "frontend/SessionOptionsPage.h"
 #include "frontend/SignOn.h"
 #include "frontend/SinglePlayer.h"
 #include "frontend/TrackSelect.h"
 #include "frontend/Videos.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/RaceSetup.h"
 #include "gamedata/Settings.h"
 #include "gamedata/UnlockableGoals.h"
 #include "net/NetGame.h"
+#include "race/Ghosts.h"
 #include "race/lessons/Lessons.h"
+#include "render/VideoPlayer.h"
+#include "ui/TextPages.h"
 
 #include "Hands.h"
 #include "PageTest.h"
 #include "TestFolder.h"
+#include "gamedata/Recording.h"
 #include "net/Party.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <utility>
 
 class MenuPages : public PageTest
 {
 protected:
-    ~MenuPages() override { unlockableGoals.clear(); }
+    MenuPages()
+    {
+        EnterLoadingState = [](const MainMode&) {};
+    }
+    ~MenuPages() override
+    {
+        EnterLoadingState = nullptr;
+        frontendGameType = FrontendGameType::None;
+        unlockableGoals.clear();
+    }
 
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(PageLayer)); }
 };
@@ -151,6 +172,15 @@ TEST_F(MenuPages, ALonePlayerIsNeverHeldUpByAnotherController)
     EXPECT_EQ(player.record.name, first) << "which the pad no longer has";
 
     player.signedIn = false;
+    hands.PlugPadIn();
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    hands.Press(Hand::Pad, {Hands::A, Hands::A});
+    hands.UnplugPad();
+    hands.Press(Hand::Keyboard, {Hands::A});
+    EXPECT_FALSE(withPad.signedIn) << "he was ready, but has gone";
+
+    player.signedIn = false;
     ShowFirstSignOn();
     hands.Press(Hand::Keyboard, {Hands::Down});
     hands.PlugPadIn();
@@ -198,6 +228,21 @@ TEST_F(MenuPages, NoFriendStartsOnAProfileThatAnotherPlayerIsOn)
         GetPlayerProfile(friends).Reset();
 }
 
+TEST_F(MenuPages, AProfileIsTakenOnlyOnce)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    Hands hands;
+    player.signedIn = false;
+    ShowFirstSignOn();
+    hands.Press(Hand::Pad, {Hands::A});
+    hands.Press(Hand::Keyboard, {Hands::A, Hands::A});
+    hands.Press(Hand::Pad, {Hands::Down, Hands::A});
+    EXPECT_TRUE(GetPlayerProfile(1).signedIn);
+    EXPECT_STRNE(GetPlayerProfile(1).record.name, player.record.name);
+    GetPlayerProfile(1).Reset();
+}
+
 TEST_F(MenuPages, FriendsFindTheirOwnProfilesWhenOnlyOneMayRide)
 {
     const KeptProfiles profiles;
@@ -227,10 +272,13 @@ TEST_F(MenuPages, APlayerWithoutAProfileCanStayAsWell)
 {
     const KeptProfiles profiles;
     Hands hands;
+    EXPECT_TRUE(CreateProfile(LookupText(textGuest)));
+    SignInPlayerProfiles({{0, ""}}, SignInRule::AsBefore, [](bool) {});
     QuitToSignOn(SignInRule::SeveralPlayers, [] {});
     hands.UnplugPad();
     hands.Press(Hand::Keyboard, {Hands::B});
     EXPECT_TRUE(player.signedIn) << "there is no other way to go";
+    EXPECT_EQ(player.Folder(), "") << "one of the same name isn't his";
 }
 
 TEST_F(MenuPages, ABestLapIsAnnouncedAtTheNextStartWhenTheGameWasClosed)
@@ -378,12 +426,10 @@ TEST_F(MenuPages, LockedVideosSayHowToEarnThem)
 
 TEST_F(MenuPages, LessonsLeadToTheTrackOnWhichTheyLie)
 {
-    EnterLoadingState = [](const MainMode&) {};
     LoadTutorials();
     ShowTutorials(player);
     Press({ButtonSelect});
     EXPECT_EQ(raceSetup.track, FindTrackByName(GetTutorial(0)->trackName));
-    frontendGameType = FrontendGameType::None;
 }
 
 TEST_F(MenuPages, PictureEffectsAreTriedOnThePageAndGoWithIt)
@@ -435,12 +481,32 @@ TEST_F(MenuPages, EveryWayToHostBeginsWithTheClass)
     Press({ButtonSelect});
     EXPECT_EQ(Menu().items.front().text, first);
 
+    lanSearch.found = {{.host = "Ana"}};
+    ShowSessionList();
+    Press({ButtonDown, ButtonSelect});
+    EXPECT_EQ(Menu().items.front().text, first);
+    lanSearch.found.clear();
+
     ShowMultiplayerMenu();
     SetGameStateFlags(InFrontend);
     startOrder.host = true; // as on the command line
     UpdateSessionPages();
     SetGameStateFlags(0);
     EXPECT_EQ(Menu().items.front().text, first);
+}
+
+TEST_F(MenuPages, ANewGameIsTheOneThatWasChosen)
+{
+    sessionOptions = {};
+    settings.presets[0] = MakeBuiltInPreset(3);
+    ChooseClass(Session::Kind::SplitScreen, 1); // without Grand Prix bikes
+    Press({ButtonSelect, ButtonSelect, ButtonSelect});
+    ASSERT_TRUE(session);
+    EXPECT_EQ(session->championship, 1);
+    EXPECT_EQ(sessionOptions.scoring, uint8_t(Scoring::Tag));
+    EXPECT_EQ(sessionOptions.CurrentRace().track, openTracks[1]);
+    LeaveSession();
+    settings.presets[0] = {};
 }
 
 TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
@@ -465,12 +531,10 @@ TEST_F(MenuPages, AHostMayLeaveWhileMenusTurnBlackForTheRace)
     EXPECT_TRUE(CurrentScreen(PopupLayer)) << "the guest learns why";
     Press({ButtonSelect});
     SetGameStateFlags(0);
-    EnterLoadingState = nullptr;
 }
 
 TEST_F(MenuPages, ACallToARaceKeepsWhatWasEdited)
 {
-    EnterLoadingState = [](const MainMode&) {};
     SetGameStateFlags(InFrontend);
     for (const bool hostLeaves : {false, true})
     {
@@ -489,7 +553,6 @@ TEST_F(MenuPages, ACallToARaceKeepsWhatWasEdited)
     }
     LeaveSession();
     SetGameStateFlags(0);
-    EnterLoadingState = nullptr;
 }
 
 TEST_F(MenuPages, TheEndOfASessionClosesWhatCoversItsPages)
@@ -528,6 +591,90 @@ TEST_F(MenuPages, TheQuestionToJoinARaceClosesWhenTheHostLeaves)
     SetGameStateFlags(0);
 }
 
+TEST_F(MenuPages, GuestsComeToARaceWhenTheyWantTo)
+{
+    SetGameStateFlags(InFrontend);
+    for (const bool isInLobby : {false, true})
+    {
+        Party party(1);
+        party.Join(1);
+        party.Run(60);
+        session = &party[1];
+        const auto call = [&]
+        {
+            party.Call();
+            party.Run(300);
+            UpdateSessionPages();
+        };
+        const auto comesAfter = [](uint32_t button)
+        {
+            Press({button});
+            UpdateSessionPages();
+            return CurrentScreen(BlackLayer) != nullptr;
+        };
+        call();
+        EXPECT_FALSE(comesAfter(ButtonBack));
+        isInLobby ? ShowLobby() : call();
+        EXPECT_TRUE(comesAfter(ButtonSelect)) << "he changes his mind, or comes to the next one";
+        menuMode.load();
+        EXPECT_TRUE(IsLobbyShown()) << "after the race";
+        CloseVideo();
+        InitScreens();
+        session = nullptr;
+    }
+    SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, AHostMakesACommentatorAndSendsPlayersAway)
+{
+    Party party(2);
+    party.Join(1);
+    party.Join(2, 2);
+    party.Run(60);
+    SetGameStateFlags(InFrontend);
+    session = &party[0];
+    ShowSessionPlayers();
+    Press({ButtonDown, ButtonDown, ButtonSelect, ButtonDown, ButtonSelect});
+    EXPECT_EQ(session->selectedPeer, party[1].here->id);
+    Press({ButtonSelect, ButtonDown, ButtonSelect});
+    EXPECT_EQ(session->selectedPeer, 0) << "he is back on his bike";
+
+    Press({ButtonUp, ButtonSelect, ButtonSelect, ButtonSelect}); // the second player of a machine
+    party.Run(60);
+    session = &party[2];
+    const std::string reason = LookupText(session->failure);
+    const auto draw = [&]
+    {
+        Press({});
+        Draw([] { DrawScreens(); });
+        return Pixels(0, 0, Size, Size);
+    };
+    UpdateSessionPages();
+    const std::vector<uint32_t> news = draw();
+    Press({ButtonSelect});
+    ShowAlert(reason);
+    EXPECT_EQ(draw(), news) << "they learn why";
+    SetGameStateFlags(0);
+}
+
+TEST_F(MenuPages, WhatIsSaidInTheLobbyReachesTheOthers)
+{
+    Party party(1);
+    party.Join(1);
+    party.Run(60);
+    session = &party[1];
+    ShowLobby();
+    Press({ButtonCopy});
+    chatLine = "Hello";
+    lastUsedDevice = platform::DeviceKind::Pad;
+    Press({ButtonSelect});
+    lastUsedDevice = platform::DeviceKind::Keyboard;
+    party.Run(60);
+    ASSERT_FALSE(party[0].lines.empty());
+    EXPECT_EQ(party[0].lines.back().text, "Hello");
+    session = nullptr;
+}
+
 TEST_F(MenuPages, NewGuestsReadOnlyTheHostsRules)
 {
     Party party(1);
@@ -546,6 +693,8 @@ TEST_F(MenuPages, NewGuestsReadOnlyTheHostsRules)
     EXPECT_FALSE(showsRules());
     party.Run(60);
     EXPECT_TRUE(showsRules());
+    ShowLobbyOptions();
+    EXPECT_EQ(Menu().items.front().text, LookupText(textLobbyRider)) << "the host chooses players and tracks";
     session = nullptr;
 }
 
@@ -560,7 +709,10 @@ TEST_F(MenuPages, GuestsWhoLeaveALobbyComeBackToWhereTheyFoundIt)
         const std::string before = Menu().title;
         session = &party[1];
         ChooseRiders(0, [] { ShowLobby(); });
-        Press({ButtonSelect, ButtonBack, ButtonSelect});
+        Press({ButtonSelect, ButtonBack, ButtonBack});
+        EXPECT_TRUE(session && IsLobbyShown()) << "he has changed his mind";
+        Press({ButtonBack, ButtonSelect});
+        EXPECT_FALSE(session);
         EXPECT_EQ(Menu().title, before);
     }
     lanSearch.found.clear();
@@ -627,7 +779,6 @@ TEST_F(MenuPages, TheMusicShowCanBeLeftWithoutAFriendsPad)
     hands.Send(Hand::Keyboard, Hands::B, true);
     watch(1);
     EXPECT_EQ(mode.update, frontendMode.update);
-    EnterLoadingState = nullptr;
     GetPlayerProfile(1).Reset();
 }
 
@@ -640,6 +791,10 @@ TEST_F(MenuPages, APresetOfASingleRaceKeepsItsWeather)
     Press({ButtonSelect, ButtonSelect});
     EXPECT_EQ(sessionOptions.trackOrder, SessionOptions::SingleRace);
     EXPECT_EQ(sessionOptions.CurrentRace().weather, Weather::Rainy);
+
+    settings.presets[0] = MakeBuiltInPreset(3);
+    Press({ButtonSelect, ButtonSelect});
+    EXPECT_GT(sessionOptions.raceCount, 0) << "of a series";
     settings.presets[0] = {};
 }
 
@@ -693,6 +848,7 @@ TEST_F(MenuPages, SetUpsAreKeptInSlots)
     // The gearbox is the bike's until the player switches it on.
     Press({ButtonDown, ButtonDown, ButtonSelect, ButtonBack});
     EXPECT_LT(player.setup.gearRatios[1], 0);
+    EXPECT_LT(player.setup.gearRatioMultiplier, 0);
     Press({ButtonSelect, ButtonSelect, ButtonRight, ButtonSelect, ButtonBack});
     EXPECT_FLOAT_EQ(player.setup.gearRatios[1], 1.8f);
     EXPECT_FLOAT_EQ(player.setup.gearRatioMultiplier, 25);
@@ -717,6 +873,78 @@ TEST_F(MenuPages, SetUpsAreKeptInSlots)
     Press({ButtonSelect});
     EXPECT_FALSE(player.IsSetupChanged());
     EXPECT_STRNE(player.record.setups[0].name, "");
+}
+
+TEST_F(MenuPages, RowsChangeWhatTheySay)
+{
+    ShowBikeSetup();
+    for (int BikeSetup::*const part :
+         {&BikeSetup::frontTyre, &BikeSetup::rearTyre, &BikeSetup::frontSuspension,
+          &BikeSetup::rearSuspension, &BikeSetup::rakeTrail})
+    {
+        const int before = player.setup.*part;
+        Press({ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+        EXPECT_EQ(player.setup.*part, before + 1);
+        if (part == &BikeSetup::rearTyre)
+            Press({ButtonDown}); // the gearbox has a page of its own
+    }
+
+    SetGameStateFlags(InFrontend);
+    ShowSoundOptions();
+    for (int32_t* const volume :
+         {&settings.effectsVolume, &settings.musicVolume, &settings.raceMusicVolume, &settings.speechVolume})
+    {
+        const int before = *volume;
+        Press({ButtonSelect, ButtonRight, ButtonSelect, ButtonDown});
+        EXPECT_EQ(std::exchange(*volume, before), before + 1);
+    }
+    SetGameStateFlags(0);
+
+    ShowPreRaceOptions(player, player.record.quickRace, {PreRaceRow::EditRider, PreRaceRow::PlayerOptions});
+    Press({ButtonSelect});
+    EXPECT_EQ(Menu().title, LookupText(textPlayerOptionsTitle)) << "a rider of the game can't be edited";
+}
+
+TEST_F(MenuPages, ControlsAreResetAfterAQuestion)
+{
+    player.record.rumble = 3;
+    ShowControlStyle(0);
+    Press({ButtonExtra, ButtonBack});
+    EXPECT_EQ(player.record.rumble, 3);
+    Press({ButtonExtra, ButtonSelect});
+    EXPECT_NE(player.record.rumble, 3);
+}
+
+TEST_F(MenuPages, AQuickRaceIsKeptAsItWasChosen)
+{
+    ShowSinglePlayerMenu();
+    Press({ButtonSelect, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(player.record.quickRace.GetWeather(), Weather::Cloudy);
+    Press({ButtonUp, ButtonSelect, ButtonRight, ButtonSelect}); // the next class
+    EXPECT_EQ(player.record.quickRace.Track(), openTracks[1]) << "has a track of its own";
+    const RiderData* const before = player.ChoiceForClass(1).rider;
+    Press({ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_NE(player.ChoiceForClass(1).rider, before);
+}
+
+TEST_F(MenuPages, EachFriendHasOptionsOfHisOwn)
+{
+    PlayerProfile& third = GetPlayerProfile(2);
+    third.signedIn = true;
+    Step(0);
+    SetGameStateFlags(InFrontend);
+    lastMainMenuRow = MainMenuRow::Options;
+    menuMode.load(); // after a race
+    Press({ButtonSelect, ButtonDown, ButtonSelect});
+    Press({ButtonDown, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect}); // which names he sees
+    EXPECT_NE(third.record.nameDisplay, player.record.nameDisplay);
+
+    ShowMainMenu();
+    Press({ButtonSelect});
+    EXPECT_TRUE(ActivePlayers().empty()) << "until it is clear who rides alone";
+    CloseVideo();
+    SetGameStateFlags(0);
+    third.Reset();
 }
 
 TEST_F(MenuPages, AGearboxIsKeptWhenARaceTakesThePage)
@@ -767,8 +995,10 @@ TEST_F(MenuPages, ASessionGoesOnToItsNextTrack)
     EXPECT_EQ(sessionOptions.raceNumber, 1);
     LeaveSession();
     sessionOptions.trackOrder = SessionOptions::SingleRace;
+    sessionOptions.grid = SessionOptions::Qualified;
     PrepareSessionRaces(0);
     EXPECT_EQ(sessionOptions.trackOrder, SessionOptions::SingleRace);
+    EXPECT_TRUE(sessionOptions.qualifyingLeg) << "it comes before its race";
     sessionOptions = {};
 }
 
@@ -779,6 +1009,9 @@ TEST_F(MenuPages, OwnRulesBecomeAPreset)
     Press({ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect, ButtonBack, ButtonSelect, ButtonSelect});
     EXPECT_TRUE(settings.presets[builtInPresetCount].isPreset);
     EXPECT_EQ(settings.presets[builtInPresetCount].weather, uint8_t(Weather::Real)) << "in every class";
+    ShowCustomRules(0);
+    Press({ButtonBack, ButtonSelect, ButtonBack});
+    EXPECT_FALSE(CurrentScreen(PopupLayer)) << "it is not replaced";
     settings.presets[builtInPresetCount] = {};
     chosenSessionPreset = 0;
 }
@@ -803,7 +1036,9 @@ TEST_F(MenuPages, AFoundGameIsJoinedInItsClass)
     Press({ButtonSelect, ButtonSelect});
     ASSERT_TRUE(session);
     EXPECT_EQ(session->championship, 1);
-    LeaveSession();
+    Press({ButtonBack});
+    EXPECT_FALSE(session) << "nobody has to wait for an answer";
+    EXPECT_FALSE(IsLobbyShown());
     lanSearch.found.clear();
 }
 
@@ -838,4 +1073,53 @@ TEST_F(MenuPages, AHostWhoOnlyLooksAtTheGameTypeKeepsTheNextRace)
     Press({ButtonSelect, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect, ButtonBack});
     EXPECT_FALSE(sessionOptions.CurrentRace().reversed) << "another order, so other races";
     LeaveSession();
+}
+
+TEST_F(MenuPages, AHostChoosesTheWeatherAndResetsTheScores)
+{
+    sessionOptions = {};
+    HostSession(Session::Kind::SplitScreen, 0);
+    ShowLobbyOptions();
+    Press({ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(sessionOptions.CurrentRace().weather, Weather::Cloudy);
+    session->here->players[0].points = 5;
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonSelect});
+    EXPECT_EQ(session->here->players[0].points, 0u);
+    LeaveSession();
+}
+
+TEST_F(MenuPages, ReplaysAreWatchedAndDeletedPageByPage)
+{
+    const KeptProfiles profiles;
+    for (int i = 0; i < 10; ++i)
+        std::filesystem::create_directories(Folders().save + "Replay " + std::to_string(i));
+    ShowReplays();
+    const auto press = [](std::initializer_list<uint32_t> buttons)
+    {
+        Press(buttons);
+        Step(0, 100); // the disk is read
+    };
+    press({});
+    press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonDown});
+    ASSERT_EQ(Menu().items.size(), 2u);
+    EXPECT_EQ(Menu().items[0].text, "8");
+    press({ButtonSelect, ButtonSelect});
+    EXPECT_FALSE(CurrentScreen(BlackLayer)) << "there is nothing to watch";
+    press({ButtonExtra, ButtonRight, ButtonSelect});
+    press({ButtonExtra, ButtonRight, ButtonSelect});
+    EXPECT_EQ(Menu().items.size(), 8u) << "the page before";
+}
+
+TEST_F(MenuPages, ATimeTrialIsRiddenAgainstTheOwnBestLap)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann"));
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    SetUpTimeTrial(player);
+    const Recording lap(ghostStreamSize);
+    EXPECT_TRUE(
+        SaveGhostSlot(player.Folder(), raceSetup.track, lap.stream, PackBikeGameData(bikeGameData[0])));
+    ShowSinglePlayerMenu();
+    Press({ButtonDown, ButtonSelect, ButtonSelect});
+    EXPECT_EQ(loadedGhost.lapTime, lap.stream.lapTime);
 }

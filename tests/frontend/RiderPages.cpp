@@ -148,6 +148,13 @@ TEST_F(RiderPages, EachPanelLeadsBackToTheOneBefore)
     const RiderAppearance& look = player.record.career.rider.appearance;
     EXPECT_EQ(look.bikeLogos[0].kind, LogoLayer::Text);
     EXPECT_EQ(look.helmet, 1000u);
+
+    const int before = player.rider.GetNumber();
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight,
+           ButtonSelect});
+    editor->Store();
+    EXPECT_NE(player.rider.GetNumber(), before);
+    EXPECT_FALSE(IsRaceNumberUsed(player.rider.GetNumber()));
 }
 
 TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)

@@ -7,6 +7,7 @@
 #include "core/Heap.h"
 #include "core/SettingsLines.h"
 #include "frontend/Splash.h"
+#include "gamedata/RaceSetup.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Keys.h"
@@ -103,10 +104,12 @@ TEST_F(SplashTest, CardsEndByThemselvesOrByAButton)
     EXPECT_LT(StepsOfCard(PressEnter), 80);
     EXPECT_LT(StepsOfCard(pressPad), 80) << "any player may skip a card";
     EXPECT_FALSE(ended);
+    const int before = CountDemoRaces();
     EXPECT_GT(StepsOfCard(), 600);
     for (int i = 0; i < 10 && !ended; ++i)
         CurrentUpdate(), CurrentDraw();
     EXPECT_TRUE(ended);
+    EXPECT_EQ(CountDemoRaces(), before + 1) << "computer riders show what the game is like";
 }
 
 TEST_F(SplashTest, StartOnAPadLeadsOnFromTheTitle)

@@ -399,6 +399,12 @@ TEST_P(RacePagesTest, SpectatorsLeaveWithTheLastRider)
 TEST_P(RacePagesTest, ASessionThatEndsIsExplainedInTheMenusOnly)
 {
     HostSession(Session::Kind::SplitScreen, 0);
+    session->mustLeaveRace = true;
+    UpdateSessionPages();
+    EXPECT_TRUE(race->Ends()) << "the others go on to the next one";
+    session->mustLeaveRace = false;
+    race->afterRace = AfterRace::None;
+
     ShowPauseMenu(0);
     ShowRaceExitScreen();
     session->Leave();
