@@ -63,11 +63,19 @@ TEST_F(Bikes, TheControlsWaitForTheStart)
         EXPECT_EQ(bool(bike.controls.pressed & ButtonShiftUp), step == StartStep::Racing);
         EXPECT_TRUE(bike.controls.pressed & ButtonPause);
     }
+    renderCheats[Cheat::MirrorTrack] = true;
+    press();
+    EXPECT_EQ(bike.controls.steer, -100) << "left is right";
+    renderCheats[Cheat::MirrorTrack] = false;
     bike.cursor.highestLap = bike.laps + 1;
     thumbs.steer = 17;
     thumbs.throttle = 3;
     Tick(race, 30);
     EXPECT_GT(bike.controls.throttle, 100) << "the computer rides on";
+    bike.data.manualGears = true;
+    bike.ApplySetup();
+    Tick(race, 240);
+    EXPECT_GT(bike.physics->body.gearbox.currentGear, 1) << "and changes gear";
 }
 
 TEST_F(Bikes, NamesFromRecordingsOpenOnlyFilesOfTheGame)
@@ -182,41 +190,50 @@ TEST_F(Bikes, AFrameHoldsAllThatTheNextTickDependsOn)
 {
     std::vector<std::byte> recording(20000);
     const auto end = [](Race& race) { return race.bikes[0]->physics->body.SaveState(); };
-    Race& race = StartRace(FindTrackByName("lemans_2004"), 1);
-    Start(race);
-    Tick(race, 900);
-    AlignedStream writer(recording);
-    WriteBikeFrame(writer, *race.bikes[0]);
-    ASSERT_FALSE(writer.Overflowed());
-    const Input controls = race.bikes[0]->controls;
-    const int clock = race.clock;
-    const ComputerRiders::Pedals pedals = race.computerRiders.pedals; // the frame of the race holds them
-    Tick(race, 600);
-    const GPBikeState expected = end(race);
-
-    Race& other = StartRace(FindTrackByName("lemans_2004"), 1);
-    Start(other);
-    Tick(other, 100);
-    AlignedStream reader(recording);
-    ASSERT_TRUE(ReadBikeFrame(reader, *other.bikes[0]));
-    EXPECT_EQ(reader.Position(), writer.Position());
-    other.bikes[0]->controls = controls;
-    other.clock = clock;
-    other.computerRiders.pedals = pedals;
-    Tick(other, 600);
-    const GPBikeState again = end(other);
-    EXPECT_EQ(std::memcmp(&expected, &again, sizeof again), 0);
-
-    for (size_t at = 0; at < writer.Position(); at += 4)
+    for (const bool falls : {true, false})
     {
-        std::vector<std::byte> damaged = recording;
-        std::fill_n(damaged.begin() + long(at), 4, std::byte(0xFF));
-        AlignedStream stream(damaged);
-        ReadBikeFrame(stream, *other.bikes[0]);
-        Tick(other);
-        ASSERT_TRUE(IsSane(other.bikes[0]->pose.position)) << at;
-        AlignedStream cut({recording.data(), at});
-        ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0])) << at;
+        Race& race = StartRace(FindTrackByName("lemans_2004"), 1);
+        Start(race);
+        Tick(race, 900);
+        if (falls)
+        {
+            race.bikes[0]->physics->body.StartCrash(CrashKind::Slide);
+            Tick(race, 250);
+            ASSERT_GT(race.bikes[0]->restTicks, 0);
+        }
+        AlignedStream writer(recording);
+        WriteBikeFrame(writer, *race.bikes[0]);
+        ASSERT_FALSE(writer.Overflowed());
+        const Input controls = race.bikes[0]->controls;
+        const int clock = race.clock;
+        const ComputerRiders::Pedals pedals = race.computerRiders.pedals; // the frame of the race holds them
+        Tick(race, 600);
+        const GPBikeState expected = end(race);
+
+        Race& other = StartRace(FindTrackByName("lemans_2004"), 1);
+        Start(other);
+        Tick(other, 100);
+        AlignedStream reader(recording);
+        ASSERT_TRUE(ReadBikeFrame(reader, *other.bikes[0]));
+        EXPECT_EQ(reader.Position(), writer.Position());
+        other.bikes[0]->controls = controls;
+        other.clock = clock;
+        other.computerRiders.pedals = pedals;
+        Tick(other, 600);
+        const GPBikeState again = end(other);
+        EXPECT_EQ(std::memcmp(&expected, &again, sizeof again), 0);
+
+        for (size_t at = 0; at < writer.Position(); at += 4)
+        {
+            std::vector<std::byte> damaged = recording;
+            std::fill_n(damaged.begin() + long(at), 4, std::byte(0xFF));
+            AlignedStream stream(damaged);
+            ReadBikeFrame(stream, *other.bikes[0]);
+            Tick(other);
+            ASSERT_TRUE(IsSane(other.bikes[0]->pose.position)) << at;
+            AlignedStream cut({recording.data(), at});
+            ASSERT_FALSE(ReadBikeFrame(cut, *other.bikes[0])) << at;
+        }
     }
 }
 

@@ -54,6 +54,9 @@ TEST_F(Circuits, CursorCountsLapsAndSectorsBothWays)
                     ASSERT_LT(std::abs(int16_t(now - before)), 65536 * 4 / track.length)
                         << "the cursor leaps " << metres << " metres on";
                     ASSERT_NEAR(cursor.across, across, 0.03f) << metres << " metres on";
+                    const int way = -1000 * direction;
+                    ASSERT_NEAR(cursor.LapsTo(track, LapPlace(now + way)) * 65536, way, 2)
+                        << "over the line as well";
                     for (const LapPlace line : track.sectors)
                         sectorLines += (before < line) != (now < line) && std::abs(now - before) < 0x4000;
                     lapLines += cursor.lap != lap;
@@ -150,6 +153,10 @@ TEST_F(Circuits, BikesStandOnEveryStartPlace)
             EXPECT_EQ(bike->cursor.highestLap, 1);
         }
         ExpectStandingField(field);
+        RaceBike& best = *field.bikes[5]; // of a qualifying
+        best.data.position.SetClamped(0);
+        PlaceBikeOnGrid(best);
+        EXPECT_LT(Vec3Length(best.pose.position - field.track.grid[0].position), 0.5f);
     }
 }
 
@@ -164,7 +171,10 @@ TEST_F(Circuits, BikesStandInThePitLane)
             EXPECT_EQ(bike->cursor.lap, field.track.FromStart(bike->cursor.place) < 0x7FFF ? 1 : 0);
         ExpectStandingField(field);
         for (const auto& bike : field.bikes)
+        {
             EXPECT_EQ(bike->inPitLane, !field.track.slowZones.empty()) << bike->index;
+            EXPECT_EQ(bike->slowdownSpeed > 0, bike->inPitLane);
+        }
     }
 }
 

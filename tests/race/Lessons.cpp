@@ -7,7 +7,10 @@
 #include "race/Ghosts.h"
 #include "race/lessons/Challenges.h"
 
+#include <algorithm>
 #include <set>
+#include <string_view>
+#include <utility>
 
 /// The lessons and the challenge of the game's own data, ridden well by the computer, or not at all.
 class LessonTest : public RaceDay
@@ -87,6 +90,8 @@ static void Slide(const RaceBike& bike, int& ticks)
 TEST_F(LessonTest, EveryLessonCanBePassed)
 {
     ExecuteConfigLine("tutorial/override/racing_line = false"); // as the game is shipped
+    const int32_t& opened = GetPlayerProfile(0).record.tutorial;
+    GetPlayerProfile(0).record.tutorial = 0;
     for (int number = 0; number < maxTutorials; ++number)
     {
         raceSettings.tutorial = number;
@@ -111,6 +116,7 @@ TEST_F(LessonTest, EveryLessonCanBePassed)
         }
         EXPECT_EQ(lesson.result, Tutorial::Result::Passed)
             << lesson.data.tutorialName.Text() << " after " << lesson.timer.elapsed << " s";
+        EXPECT_EQ(opened, number + 1);
     }
 }
 
@@ -130,8 +136,42 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
     }
     raceSettings.tutorial = 1; // braking: whoever rides straight through the boxes fails
     Start(GameMode::Tutorial);
+    const BoxShape& stop =
+        std::ranges::find(race->school->world.boxes, EventBox::Kind::Brake, &EventBox::kind)->shape;
+    EXPECT_TRUE(stop.Contains(stop.centre - stop.axis * 10));
+    EXPECT_FALSE(stop.Contains(stop.centre - stop.axis * 25)) << "it is 30 metres long";
+    const std::string_view message = FindEventBoxMessage("brake_now");
+    EXPECT_TRUE(!message.empty() && message != "brake_now") << "a text, not its name";
     Ride(20, true);
     EXPECT_EQ(race->school->lesson->result, Tutorial::Result::Failed);
+    RaceBike& bike = *race->bikes[0];
+    bike.wantsRecovery = true; // beyond the gravel
+    Ride(2, false);
+    EXPECT_LT(Vec3Length(bike.pose.position - race->school->world.startPoints[0].position), 1);
+}
+
+/// Somebody rides straight on in the hairpin, and somebody else too gently to slide.
+TEST_F(LessonTest, LessonsWantToSeeWhatTheyAreAbout)
+{
+    constexpr int hairpin = 3, powerslide = 6;
+    constexpr TextId textOffLine = 1157, textNoSlide = 1158;
+    ExecuteConfigLine("tutorial/override/racing_line = false"); // as the game is shipped
+    for (const auto& [number, reason] : {std::pair(hairpin, textOffLine), {powerslide, textNoSlide}})
+    {
+        raceSettings.tutorial = number;
+        const Tutorial& lesson = *Start(GameMode::Tutorial).school->lesson;
+        PCJoystickInput& thumbs = PlayerInputs[0];
+        while (lesson.result == Tutorial::Result::None)
+        {
+            ComputerRider(race->bikes[0]->computer).Ride(*race->bikes[0], thumbs);
+            if (number == hairpin)
+                thumbs.steer = 0;
+            thumbs.throttle = std::min<uint8_t>(thumbs.throttle, 128);
+            race->Advance();
+            race->FinishTick();
+        }
+        EXPECT_EQ(lesson.resultText, reason);
+    }
 }
 
 /// From the explanation to the guide, whom the computer plays without a recorded lap, and on to the player.
@@ -202,6 +242,7 @@ TEST_F(LessonTest, AGuideRidesARecordedLap)
         race->FinishTick();
         arrives |= finish.Contains(lesson.GetGuide().pose.position);
     }
+    race->End(); // too late
     EXPECT_EQ(race->afterRace, AfterRace::SameRace);
     EXPECT_TRUE(arrives);
 }
@@ -211,6 +252,8 @@ TEST_F(LessonTest, AChallengeEndsForGood)
     Start(GameMode::Training);
     ASSERT_TRUE(race->challenge);
     Challenge& challenge = *race->challenge;
+    Ride(1, false);
+    EXPECT_FALSE(challenge.timer.running) << "its clock waits for the line";
     Ride(30, true);
     EXPECT_EQ(challenge.state, Challenge::State::Succeeded);
     challenge.Fail(22);
@@ -218,6 +261,16 @@ TEST_F(LessonTest, AChallengeEndsForGood)
     race->Reset();
     EXPECT_EQ(challenge.state, Challenge::State::Running);
     EXPECT_EQ(challenge.NextBox(), challenge.boxes[0].get());
+    ComputerRider rider;
+    while (challenge.state == Challenge::State::Running && race->clock < 60 * 120)
+    {
+        rider.Ride(*race->bikes[0], PlayerInputs[0]);
+        if (race->bikes[0]->pose.speed > 50)
+            PlayerInputs[0].throttle = 0;
+        race->Advance();
+        race->FinishTick();
+    }
+    EXPECT_EQ(challenge.failureText, 20) << "too slow for its last box";
 
     raceSettings.challenge = 99; // one that isn't there is not won at once
     EXPECT_FALSE(Start(GameMode::Training).challenge);

@@ -10,6 +10,7 @@
 
 #include <map>
 #include <set>
+#include <tuple>
 
 /// All of a race that its riders can feel.
 static uint64_t Hash(Race& race)
@@ -150,6 +151,7 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
 {
     Race& race = StartWithPlayer();
     Ride(race, 60 * 60);
+    race.bikes[3]->laps = 1; // as if the winner had lapped it
     ASSERT_TRUE(race.replay.Watch(race));
     const uint64_t present = Hash(race);
     const std::vector<int> passed = race.bikes[1]->pointClocks;
@@ -166,6 +168,21 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
         race.replay.Ask(way);
         race.replay.Ask(ReplayRequest::Play);
         EXPECT_EQ(FindDifference(race, 600), -1) << int(way);
+    }
+    race.replay.Ask(ReplayRequest::End);
+    race.replay.Ask(ReplayRequest::Loop);
+    for (int tick = 0; tick < 1000; ++tick)
+    {
+        race.replay.PrepareTick(race);
+        race.Advance();
+        race.FinishTick();
+    }
+    EXPECT_LT(race.clock, 1000) << "from its start again";
+    race.replay.Ask(ReplayRequest::Step);
+    for (const bool stands : {false, true})
+    {
+        race.replay.PrepareTick(race);
+        EXPECT_EQ(race.isPaused, stands) << "after a single step";
     }
     race.replay.Ask(ReplayRequest::Leave);
     race.replay.PrepareTick(race);
@@ -262,6 +279,7 @@ TEST_F(ReplayTest, ASetupThatChangesOnTheWayDoesSoAgain)
                                     .gearRatioMultiplier = 30});
             player.data.manualGears = true;
             player.ApplySetup();
+            EXPECT_EQ(player.physics->body.gearbox.mode, GearMode::Manual);
         }
         chauffeur.Ride(race, player);
         race.Advance();
@@ -359,6 +377,26 @@ TEST_F(ReplayTest, DamagedRecordingsEndOrRideSomewhereElse)
     }
 }
 
+TEST_F(ReplayTest, GhostsRideOnlyLapsThatCount)
+{
+    raceSettings.storeReplay = false;
+    raceSettings.ghostBike = true;
+    Race& race = StartRace(2, 1, GameMode::QuickRace, 0);
+    RaceBike& player = *race.bikes[0];
+    race.start.step = StartStep::Racing;
+    player.times.running = true;
+    race.replay.Record(race);
+    player.crossedLine = true;
+    for (const auto& [lap, counts, best] :
+         {std::tuple(6000u, true, 6000), {5000u, false, 6000}, {5500u, true, 5500}})
+    {
+        player.times.lastLapShown = lap;
+        player.times.lastLap = counts ? lap : LapTimes::none;
+        race.replay.Record(race);
+        EXPECT_EQ(race.replay.ghosts.BestLap().lapTime, best);
+    }
+}
+
 TEST_F(ReplayTest, TheBestLapRidesAlong)
 {
     ApplyRaceSettings();
@@ -385,7 +423,11 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
         RaceBike& player = *race->bikes[0];
         const bool isRecorded = race->start.step == StartStep::Racing;
         chauffeur.Ride(*race, player);
-        race->replay.PrepareTick(*race);
+        for (const bool pauses : {true, false}) // the ghost waits as well
+        {
+            race->isPaused = pauses;
+            race->replay.PrepareTick(*race);
+        }
         race->Advance();
         race->FinishTick();
         const RaceBike& ghost = *race->bikes[2];
@@ -400,6 +442,7 @@ TEST_F(ReplayTest, TheBestLapRidesAlong)
             if (laps == 3)
             {
                 bestLap = int(player.times.bestLap);
+                EXPECT_EQ(playerGameData[0].bestLap, bestLap) << "his profile takes it from there";
                 race->Reset();
             }
         }

@@ -346,7 +346,7 @@ TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesGoOverTheirFrontWheel)
 TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesSlipAwayInCorners)
 {
     RideOff(8);
-    int ticksDown = 0;
+    int ticksDown = 0, ticksInside = 0;
     for (int tick = 0; tick < 3000; ++tick)
     {
         Tick(*race);
@@ -359,10 +359,12 @@ TEST_F(RiderMoves, HeadsStayOutOfTheRoadWhenBikesSlipAwayInCorners)
             if (!rider.clip || !(rider.clip->flags & ClipLowside))
                 continue;
             ++ticksDown;
+            ticksInside += rider.pose.RootPosition().x * body.leanAngle > 0;
             EXPECT_GT(HeightOfHead(rider), -0.05f) << "rider " << bike->index << " at " << race->clock;
         }
     }
     EXPECT_GT(ticksDown, 300);
+    EXPECT_GT(ticksInside, ticksDown * 9 / 10) << "nobody falls over his bike";
 }
 
 TEST_F(RiderMoves, RidersSlideUpAndDownHills)

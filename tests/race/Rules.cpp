@@ -4,6 +4,9 @@
 
 #include "RaceDay.h"
 #include "core/GameState.h"
+#include "gamedata/RaceResults.h"
+
+#include <utility>
 
 class Rules : public RaceDay
 {
@@ -143,6 +146,10 @@ TEST_F(Rules, ANewLapBringsEverybodyNewTimeForStunts)
     raceSettings.scoring = Scoring::Stunt;
     raceSettings.stunts.timeLimitScale = 100;
     Race& race = StartRace(2, 2, GameMode::QuickRace, 0);
+    RaceBike& player = *race.bikes[0];
+    Place(player, player.laps + 1, 10, player.laps + 1);
+    player.stunts.Update(player);
+    race.Reset(); // after a whole race
     for (const auto& bike : race.bikes)
     {
         const int first = bike->times.timeLimit;
@@ -167,9 +174,14 @@ TEST_F(Rules, StuntRacesRewardThoseWhoFinishInTime)
         UpdateStuntScores(race);
     };
     late.times.timeLimit = race.clock;
+    late.stunts.total = 700;
     UpdateStuntScores(race);
     finish(late);
     finish(first);
+    raceSettings.stunts.wheelie = 10;
+    first.pose.wheelie = true; // the computer rides on and has its fun
+    UpdateStuntScores(race);
+    raceSettings.stunts.wheelie = 0;
     race.clock = first.times.timeLimit;
     second.times.timeLimit = race.clock + 1; // a new lap has brought more
     finish(second);
@@ -199,7 +211,13 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     EXPECT_TRUE(race.bikes[1]->events.overtake);
     EXPECT_FALSE(race.bikes[0]->events.overtake);
     EXPECT_EQ(race.bikes[3]->laps, 1) << "it may end the lap that it is in";
-    EXPECT_EQ(FindRaceStep(race), StartStep::PeopleFinished);
+    for (const auto& [type, step] : {std::pair(BikeType::Human, StartStep::SomeFinished),
+                                     {BikeType::HumanNet, StartStep::PlayersFinished},
+                                     {BikeType::AI, StartStep::PeopleFinished}})
+    {
+        race.bikes[0]->data.type = type;
+        EXPECT_EQ(FindRaceStep(race), step);
+    }
 
     Place(*race.bikes[3], 2, 10, 2); // a lap down, a tick after the winner
     race.bikes[3]->times.running = true;
@@ -211,7 +229,12 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     ASSERT_EQ(table.size(), 2u);
     EXPECT_EQ(table[0].bike, race.bikes[1].get());
     EXPECT_EQ(table[1].place, 3) << "two who still ride will be ahead";
+    race.isShared = true;
+    EXPECT_EQ(PlaceInRace(*race.bikes[3]), 3) << "in a session, too";
+    race.isShared = false;
     EXPECT_EQ(table[1].lapsDown, 1);
+    RecordRace(race, false);
+    EXPECT_EQ(raceResults.rows[3].lapsBehind, 1);
     EXPECT_FALSE(table[0].ratingGain) << "only careers keep ratings";
     for (const auto& bike : race.bikes)
         bike->startRating = 500;
@@ -223,6 +246,7 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     EXPECT_EQ(FindRaceStep(race), StartStep::AllFinished);
     race.bikes[0]->times.race = race.bikes[2]->times.race = 6050;
     EXPECT_EQ(ListStandings(race)[1].bike, race.bikes[0].get()) << "also in the table he was in front";
+    EXPECT_EQ(ListStandings(race)[2].gap, 50) << "to the winner";
     race.bikes[2]->times.lapsDown = race.bikes[3]->times.lapsDown = 3; // or more
     race.bikes[2]->times.race = 9000;
     EXPECT_EQ(ListStandings(race)[2].bike, race.bikes[2].get())
@@ -242,6 +266,15 @@ TEST_F(Rules, TheWinnerOfAGameOfTagCheers)
         UpdateRider(*bike->rider);
     EXPECT_EQ(race.bikes[1]->rider->outcome, Outcome::Won) << "he has more points than the first to finish";
     EXPECT_EQ(race.bikes[0]->rider->outcome, Outcome::TopTen);
+    Rider& winner = *race.bikes[1]->rider;
+    race.start.step = StartStep::AllFinished;
+    int cheering = 0;
+    for (int tick = 0; tick < 300; ++tick)
+    {
+        UpdateRider(winner);
+        cheering += winner.clip->Kind() == ClipCelebrate;
+    }
+    EXPECT_GT(cheering, 0) << "once he has sat up";
     raceSettings.scoring = Scoring::Championship;
 }
 
@@ -262,6 +295,58 @@ TEST_F(Rules, PartsOfTheTrackAreLostUpToTheLastFinish)
     EXPECT_EQ(PointsInRace(*race.bikes[0]), 0);
     EXPECT_EQ(PointsInRace(*race.bikes[1]), 1);
     raceSettings.scoring = Scoring::Championship;
+}
+
+TEST_F(Rules, WhoeverLeavesTheRoadLosesOnlyThatPartOfTheTrack)
+{
+    Race& race = StartRace(2, 1, GameMode::SplitScreen, 0);
+    RaceBike& bike = *race.bikes[0];
+    const std::vector<TrackSplit>& parts = race.track.splits;
+    race.clock = 0;
+    for (int part = 0; part < 3; ++part)
+    {
+        Place(bike, 1, 20000 * part + 1000, 1);
+        bike.cursor.point = parts[size_t(part)].first;
+        bike.times.Update(bike);
+        bike.splitInvalid |= part == 0;
+        race.clock += 1000;
+    }
+    EXPECT_EQ(parts[0].bestBike, -1);
+    EXPECT_EQ(parts[1].bestBike, bike.index);
+}
+
+/// Their owners earn by the distance that they ride there themselves, or by the distance of the others.
+TEST_F(Rules, PartsOfTheTrackEarnPoints)
+{
+    Race& race = StartRace(2, 2);
+    RaceBike &owner = *race.bikes[0], &other = *race.bikes[1];
+    for (const auto& [mode, rider] : {std::pair(TagMode::KingOfTheHill, &owner), {TagMode::Monopoly, &other}})
+    {
+        raceSettings.tagMode = mode;
+        race.Reset();
+        race.track.RecordSplitBest(race.track.FindSplit(owner.cursor.point), 1000, owner.index, false);
+        owner.cursor.lap = other.cursor.lap = 1;
+        race.Advance();
+        EXPECT_GT(owner.tagScore, 0);
+        EXPECT_EQ(owner.tagScore, int(rider->farthest));
+        EXPECT_EQ(other.tagScore, 0);
+    }
+    raceSettings.tagMode = TagMode::Ownership;
+}
+
+/// Otherwise somebody who led for a moment could unlock what only a victory does.
+TEST_F(Rules, ProfilesRememberPlacesOfFinishers)
+{
+    Race& race = StartRace(2, 2, GameMode::QuickRace, 0);
+    RaceBike& bike = *race.bikes[0];
+    const int& place = GetPlayerProfile(0).lastRace.position;
+    GetPlayerProfile(0).lastRace = {};
+    RecordBestTimes(race);
+    EXPECT_EQ(place, -1);
+    Place(bike, bike.laps + 1, 10, bike.laps + 1);
+    UpdatePositions(race);
+    RecordBestTimes(race);
+    EXPECT_EQ(place, 0);
 }
 
 TEST_F(Rules, PlacesFollowWhatCounts)
@@ -296,6 +381,10 @@ TEST_F(Rules, PlacesFollowWhatCounts)
     race.isShared = true;
     race.bikes[1]->hasLeft = true;
     EXPECT_FALSE(IsInTable(*race.bikes[1]));
+    race.handsOff = true;
+    EXPECT_FALSE(race.bikes[1]->UpdatePresence());
+    raceSettings.scoring = Scoring::Qualify;
+    EXPECT_TRUE(race.bikes[1]->UpdatePresence()) << "the computer rides on behind the page of results";
     raceSettings.scoring = Scoring::Championship;
 }
 
