@@ -81,7 +81,7 @@ private:
 class MemoryWire : public Wire
 {
 public:
-    MemoryWire(MemoryNetwork& network, uint32_t ip) : network(network), ip(ip)
+    MemoryWire(MemoryNetwork& network, uint32_t ip) : own{ip}, network(network), ip(ip)
     {
         network.machines.push_back(ip);
     }
@@ -101,9 +101,10 @@ public:
     {
         return network.Take({ip, line == Line::Game ? gamePort : findPort}, buffer, from);
     }
-    std::vector<uint32_t> OwnAddresses() override { return {ip}; }
+    std::vector<uint32_t> OwnAddresses() override { return own; }
 
-    size_t sent = 0; ///< bytes
+    std::vector<uint32_t> own; ///< addresses
+    size_t sent = 0;           ///< bytes
 
 private:
     MemoryNetwork& network;

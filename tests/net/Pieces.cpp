@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <vector>
+
 /// Machines with one player each, numbered 4, 8, 12 and so on; we are the first.
 struct Known : SessionData
 {
@@ -23,6 +26,22 @@ struct Known : SessionData
         here = host = peers[0].get();
     }
 };
+
+TEST(Datagrams, HoldMessagesOfAllLengths)
+{
+    std::vector<std::vector<uint8_t>> sent, heard;
+    DatagramBuilder datagram;
+    for (const size_t length : {1, 255, 256, 300, 2})
+        datagram.Add(sent.emplace_back(length, uint8_t(sent.size() + 1)));
+    ForEachMessage(datagram.Finish(4),
+                   [&](int type, std::span<const uint8_t> message)
+                   {
+                       heard.emplace_back(message.begin(), message.end());
+                       heard.back()[0] = uint8_t(type);
+                       return true;
+                   });
+    EXPECT_EQ(heard, sent);
+}
 
 TEST(Grids, AreOrderedAsTheHostHasChosen)
 {
@@ -53,6 +72,27 @@ TEST(Grids, AreOrderedAsTheHostHasChosen)
             grid.push_back(rider.player);
         EXPECT_EQ(grid, players) << int(order);
     }
+}
+
+TEST(Traffic, ReachesNeighboursBehindTheSameRouter)
+{
+    MemoryNetwork network;
+    MemoryWire wire(network, IpOf(0)), neighbour(network, IpOf(1));
+    SessionOptions options;
+    Known session(options, 2);
+    Traffic traffic(session, wire);
+    traffic.publicAddress = IpOf(50); // the router's
+    NetPeer& peer = *session.peers[1];
+    peer.address = {{IpOf(50), 5000}, IpOf(1)};
+    SizedOutputPacket<1000> message;
+    message.Put(std::array<uint8_t, 1000>{});
+    for (int i = 0; i < 2; ++i)
+        traffic.Queue(peer, message);
+    traffic.Flush(peer);
+    uint8_t buffer[2048];
+    platform::UdpAddress from;
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(neighbour.Receive(Line::Game, buffer, from), 1002u) << "no datagram holds both";
 }
 
 TEST(SharedSettings, WhatIsLateChangesNothing)

@@ -1,20 +1,25 @@
 // Whole races of a session, over good and bad lines, with guests who vanish and strangers who lie.
 
+#include "core/Cheats.h"
 #include "core/SettingsLines.h"
 #include "files/Mount.h"
 #include "gamedata/Database.h"
+#include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "net/Messages.h"
 #include "net/NetGame.h"
 #include "race/Race.h"
+#include "race/Standings.h"
 
 #include "SimpleRace.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
 
 class SessionRaces : public testing::Test
 {
@@ -85,7 +90,10 @@ TEST_P(FullRaces, AllMachinesAgreeOverAPoorConnection)
     party[0].options.raceCount = 1;
     party[0].AdvanceSeries();
     EXPECT_EQ(party[0].options.raceNumber, 0) << "the series is over";
-    EXPECT_TRUE(party.Start()) << "and once more";
+    ASSERT_TRUE(party.Start()) << "and once more";
+    party.longestOff = 0;
+    party.Ride(300);
+    EXPECT_LE(party.longestOff, 18);
 }
 
 TEST_F(SessionRaces, BikesOfVanishedPeersRideOn)
@@ -112,6 +120,7 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
     SessionOptions& options = party.machines[0]->options;
     options.grid = SessionOptions::Qualified;
     options.qualifyingLeg = 1;
+    options.raceCount = 2;
     ASSERT_TRUE(party.Begin());
     std::vector<uint16_t> players;
     for (const NetRider& rider : party[0].riders)
@@ -122,12 +131,16 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
         for (int i = 0; i < 3; ++i)
             race->bikes[size_t(i)].result = 5000 - 100 * i; // the last one is the fastest
     party.Ride(300);
+    party.GoBack(2);
+    party.Run(200);
+    EXPECT_EQ(std::ranges::count(party[0].riders, 0, &NetRider::driver), 1) << "nobody qualifies for him";
     for (int i = 0; i < 3; ++i)
         party.GoBack(i);
     party.Run(200);
     for (const uint16_t player : players)
         EXPECT_EQ(party[0].FindPlayer(player)->points, 0u) << "only its race gives some";
     party[0].AdvanceSeries();
+    EXPECT_EQ(options.raceNumber, 0) << "its race is on the same track";
     ASSERT_TRUE(party.Start());
     for (int i = 0; i < 3; ++i)
     {
@@ -148,6 +161,9 @@ TEST_F(SessionRaces, ALateGuestIsAsked)
     party.Ride(900);
     EXPECT_EQ(party[2].call, Session::Call::Ask);
     EXPECT_GT(party[2].progress.progress, 0);
+    party.GoBack(0);
+    party.Run(200);
+    EXPECT_LT(party[2].progress.progress, 0) << "there is no race any more";
 }
 
 TEST_F(SessionRaces, ScoresThatKeepRisingLeaveRoomForOtherNews)
@@ -184,6 +200,86 @@ TEST_F(SessionRaces, WhoeverRidesReadsAfterwardsWhoCommentatesNext)
     party.GoBack(1);
     party.Run(5);
     EXPECT_EQ(party[1].lineCount, 1u);
+}
+
+TEST_F(SessionRaces, CommentatorsRideAgainInTheNextOne)
+{
+    RaceParty party(2);
+    party.JoinAll();
+    party.Run(400);
+    const uint16_t chosen = party[2].here->id;
+    for (const bool comments : {true, false})
+    {
+        party[0].Select(comments ? chosen : 0);
+        ASSERT_TRUE(party.Start()) << "all come";
+        party.Ride(60);
+        for (const int machine : {0, 1, 2})
+        {
+            EXPECT_EQ(std::ranges::count(party[machine].riders, chosen, &NetRider::driver) == 0, comments);
+            party.GoBack(machine);
+        }
+        party.Run(100);
+        EXPECT_EQ(party[0].FindPeer(chosen)->lobbyMark == 3, comments) << "everybody can read it";
+    }
+}
+
+TEST_F(SessionRaces, BeginWithTheOptionsOfTheirHost)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(400);
+    party[0].options.laps = 7;
+    party.network.faults.lossPercent = 100;
+    party.Run(10);
+    party.network.faults.lossPercent = 0;
+    party.Call();
+    for (int i = 0; i < 600 && party[1].call == Session::Call::None; ++i)
+        party.Run(1);
+    EXPECT_EQ(party[1].call, Session::Call::Start);
+    EXPECT_EQ(party[1].options.laps, 7);
+}
+
+TEST_F(SessionRaces, AllSeeWhatEachPlayerHasChosen)
+{
+    Party party(1);
+    party.JoinAll();
+    party.Run(400);
+    PlayerProfile& player = GetPlayerProfile(0);
+    constexpr int livery = 3;
+    player.record.career.Current().AddBikeToGarage(livery);
+    player.SelectGarageBike(0);
+    for (const int machine : {0, 1})
+    {
+        player.setup.frontSuspension = machine + 1;
+        party[machine].localPlayers[0].choice = BuildRiderChoice(player, 0);
+    }
+    player.Reset();
+    for (int i = 0; i < 100; ++i) // nothing that the guest says arrives
+    {
+        party.network.Advance();
+        party.network.faults.lossPercent = 0;
+        party[0].Poll(PeerState::Lobby);
+        party.network.faults.lossPercent = 100;
+        party[1].Poll(PeerState::Lobby);
+    }
+    party.network.faults.lossPercent = 0;
+    party.Run(200);
+    party.Call();
+    party.Run(200);
+    for (const auto& machine : party.machines)
+    {
+        session = &machine->session;
+        SetUpSessionRace();
+        for (const int chosen : {0, 1})
+        {
+            const auto rider = std::ranges::find(session->riders, party[chosen].here->id, &NetRider::player);
+            const auto place = size_t(rider - session->riders.begin());
+            EXPECT_EQ(bikeGameData[place].GetSetup().frontSuspension, chosen + 1);
+            EXPECT_EQ(GetBikeModel(bikeGameData[place].bikeModelIndex), GetLiveryModel(livery))
+                << "from his garage";
+        }
+    }
+    session = nullptr;
 }
 
 TEST_F(SessionRaces, NobodyWaitsForThoseWhoStayAway)
@@ -297,7 +393,15 @@ TEST_F(SessionRaces, TheNextRaceWaitsForThoseStillRiding)
     party.GoBack(0);
     party.Run(5);
     party.Call();
+    for (SimpleRace::Bike& bike : party.races[1]->bikes)
+        bike.result = 5000;
     party.Run(100);
+    EXPECT_EQ(std::ranges::count(ResultsAt(party[0]), -1), 16) << "those of the last race are too late";
+    party[0].EnterRace(*party.races[0]);
+    party.machines[0]->state = PeerState::BeforeStart;
+    party.races[0]->placed = 0;
+    party.Ride(60);
+    EXPECT_EQ(party.races[0]->placed, 0) << "and so are the places of its bikes";
     for (const int guest : {1, 2})
     {
         EXPECT_TRUE(party[guest].mustLeaveRace);
@@ -365,9 +469,15 @@ TEST_F(SessionRaces, LateJoinersFindTheTimeAfterTheHostHasLeft)
     ASSERT_TRUE(party.Begin());
     party.Ride(600);
     const size_t first = party[1].here->id < party[2].here->id ? 1 : 2; // the others would go by his clock
-    party.races[first]->clock = party.races[first]->hostClock = -120;
+    const auto joinLate = [&]
+    {
+        party.races[first]->clock = party.races[first]->hostClock = party.races[3 - first]->clock - 720;
+        party.Ride(1200);
+    };
+    joinLate();
+    EXPECT_NEAR(party.races[first]->clock, party.races[0]->clock, 6) << "the host is still there";
     party.GoBack(0);
-    party.Ride(1200);
+    joinLate();
     EXPECT_NEAR(party.races[1]->clock, party.races[2]->clock, 60);
 }
 
@@ -501,6 +611,10 @@ TEST_F(HostsRace, HoldsWhatWasToldOfABike)
         link.Place(1, link.Report(1), 0);
         EXPECT_EQ(other.cursor.lap, lap) << "for late joiners";
     }
+    ridden->ticks = 200;
+    other.cursor.lap = 2;
+    link.Place(1, link.Report(1), 0);
+    EXPECT_EQ(other.cursor.lap, 2) << "from then on they are counted";
     ridden->clock = 6000;
     link.TakeResult(1, 5500 | 1 << 29);
     EXPECT_TRUE(other.HasFinished()) << "which nobody has seen here";
@@ -518,6 +632,56 @@ TEST_F(HostsRace, FollowsTheRulesOfItsSession)
     party[0].options.scoring = uint8_t(Scoring::Qualify);
     SetUpSessionRace();
     EXPECT_EQ(raceSettings.timeLimit, 60 * sessionOptions.qualifyingMinutes);
+    for (const int choice : {0, 1, 2})
+    {
+        sessionOptions.collisions = uint8_t(choice);
+        SetUpSessionRace();
+        EXPECT_EQ(raceSettings.noCollisions, choice == 1);
+        EXPECT_EQ(raceSettings.noBackwardRiders, choice == 2);
+    }
+    sessionOptions.SetCurrentRace({.track = openTracks[1], .reversed = true});
+    SetUpSessionRace();
+    EXPECT_EQ(raceSetup.track, openTracks[1]);
+    EXPECT_TRUE(chosenCheats[Cheat::ReverseTrack]);
+    EXPECT_FALSE(chosenCheats[Cheat::MirrorTrack]);
+
+    sessionOptions.scoring = uint8_t(Scoring::Championship);
+    party[0].options.scoring = sessionOptions.scoring;
+    sessionOptions.laps = 5;
+    party[0].riders.resize(3);
+    SetUpSessionRace();
+    EXPECT_EQ(raceSettings.numLaps, 10);
+    EXPECT_EQ(std::ranges::count(bikeGameData, BikeType::Off, &BikeGameData::type), 17) << "only these three";
+    sessionOptions = {};
+}
+
+TEST_F(HostsRace, TellsWhatItsPlayersHaveReached)
+{
+    RaceLink& link = Join();
+    const int progress = link.Progress();
+    for (const auto& bike : ridden->bikes)
+        if (bike->entry.IsComputer())
+            bike->cursor.lap = 2;
+    EXPECT_EQ(link.Progress(), progress) << "wherever computer riders are";
+
+    party[0].options.scoring = uint8_t(Scoring::Qualify);
+    SetUpSessionRace();
+    ridden->clock = 600;
+    EXPECT_EQ(link.SecondsLeft(), raceSettings.timeLimit - 10);
+    RaceBike& bike = *ridden->bikes[1];
+    bike.times.bestLap = 5000;
+    EXPECT_EQ(link.Result(1), 5000) << "though he still rides";
+    for (const bool hasLeft : {false, true})
+    {
+        link.SetDriver(1, RaceLink::Driver::PlayerElsewhere, hasLeft);
+        EXPECT_NE(IsInTable(bike), hasLeft);
+    }
+
+    raceSettings.scoring = Scoring::Stunt;
+    constexpr int stuntPoints = 48;
+    link.TakeWatched(1, stuntPoints, 700);
+    bike.cursor.highestLap = bike.laps + 1;
+    EXPECT_EQ(link.Result(1), 700);
 }
 
 TEST_F(HostsRace, PutsABikeBackOnlyOnceAfterAFall)
@@ -623,6 +787,9 @@ TEST_F(SessionRaces, ANewStartForgetsWhatWasReached)
         party.Run(2);
         const NetPlayer& player = party[0].here->players[0];
         EXPECT_GT(player.points, 0u);
+        const int clock = ridden.clock;
+        CountLostSteps(60);
+        EXPECT_EQ(ridden.clock, clock) << "nobody else's time has gone on";
 
         ridden.Reset();
         party[0].RestartRace();

@@ -1,5 +1,6 @@
 // Machines meet, learn of each other and part again.
 
+#include "core/SettingsLines.h"
 #include "net/Messages.h"
 #include "net/NetTexts.h"
 #include "net/Reporting.h"
@@ -21,6 +22,7 @@ TEST(Sessions, AllWhoJoinKnowAllOthers)
 {
     Party party(3);
     party.machines[0]->options.laps = 5;
+    party.machines[1]->wire.own = {IpOf(50)}; // its address in another network
     party.JoinAll();
     party.Run(400);
     for (int i = 0; i < 4; ++i)
@@ -143,15 +145,18 @@ TEST(Sessions, ForgedDatagramsHaveShortAnswers)
         network.Advance();
         host.Poll(PeerState::Lobby);
     };
-    SizedOutputPacket<32> request;
-    request.Put(JoinRequest);
-    request.Put<uint32_t>(1);
-    request.Put(protocolVersion);
-    request.Put<uint16_t>(1); // player
-    WriteNetAddress(request, {});
-    request.Put<uint8_t>(0);
-    send(request);
-    EXPECT_EQ(host.CountPlayers(), 2);
+    for (const int newer : {1, 0}) // a program whose messages differ from ours stays outside
+    {
+        SizedOutputPacket<32> request;
+        request.Put(JoinRequest);
+        request.Put<uint32_t>(1);
+        request.Put(uint16_t(protocolVersion + newer));
+        request.Put<uint16_t>(1); // player
+        WriteNetAddress(request, {});
+        request.Put<uint8_t>(0);
+        send(request);
+        EXPECT_EQ(host.CountPlayers(), 2 - newer);
+    }
     SizedOutputPacket<32> talk;
     talk.Put(ChatLines, uint32_t(0), uint32_t(1), std::array{'H', 'i', '\0'});
     send(talk);
@@ -179,6 +184,20 @@ TEST(Sessions, ForgedDatagramsHaveShortAnswers)
             host.Poll(PeerState::Lobby);
     }
     EXPECT_LT(wire.sent, 5000u) << "in a second";
+}
+
+TEST(Sessions, ProgramsWithoutOneRefuseEachOtherOnce)
+{
+    MemoryNetwork network;
+    MemoryWire one(network, IpOf(0)), other(network, IpOf(1));
+    SendBareMessage(one, {IpOf(1), gamePort}, PeerStatus);
+    for (int i = 0; i < 10; ++i)
+    {
+        network.Advance();
+        RefuseAll(other);
+        RefuseAll(one);
+    }
+    EXPECT_EQ(network.count, 2u);
 }
 
 TEST(Sessions, LinesReachEverybodyOnce)
@@ -224,6 +243,7 @@ TEST(Sessions, HostsAreFoundAndAsked)
     EXPECT_EQ(found.players, 2);
     EXPECT_EQ(found.freePlaces, 8);
     EXPECT_EQ(found.championship, 3);
+    EXPECT_FALSE(found.isRacing);
 
     question.Begin({IpOf(2), gamePort});
     while (question.IsRunning())
@@ -241,6 +261,33 @@ TEST(Sessions, HostsAreFoundAndAsked)
     party[2].Leave();
     find();
     EXPECT_EQ(search.found.size(), 1u) << "the other game is over";
+    party[0].Leave();
+    find();
+    EXPECT_TRUE(search.found.empty());
+}
+
+TEST(Reports, AMasterWhoDoesNotAnswerHearsLittle)
+{
+    ExecuteConfigLine("net/master/address=10.0.0.9");
+    Party party(0);
+    Reporter reporter(party.machines[0]->wire);
+    reporter.Start(party[0], 1);
+    const auto hear = [&]
+    {
+        int heartbeats = 0;
+        uint8_t buffer[2048];
+        platform::UdpAddress from;
+        while (party.network.Take({IpOf(8), 27900}, buffer, from))
+            heartbeats += buffer[0] == 3;
+        return heartbeats;
+    };
+    for (uint32_t second = 100; second < 160; ++second)
+        reporter.Poll(1000 * second);
+    EXPECT_EQ(hear(), 4);
+    EXPECT_FALSE(reporter.problem.empty());
+    reporter.Stop();
+    EXPECT_EQ(hear(), 1) << "the game is over";
+    ExecuteConfigLine("net/master/address=");
 }
 
 TEST(Reports, QuestionsAboutAGameAreAnswered)
