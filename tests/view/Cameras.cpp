@@ -407,6 +407,29 @@ TEST_F(Cameras, TelevisionReturnsAfterARiderInThePitLane)
     EXPECT_EQ(camera.mode, CameraTolm);
 }
 
+TEST_F(Cameras, TelevisionStaysWithARiderForAWhile)
+{
+    StartRace("lemans_2004", 6);
+    Camera& camera = cameras[0];
+    camera.SetMode(CameraTolm);
+    cameraSettings.automatic.bike.SetValidated(true);
+    constexpr int aWhile = 300; // ticks, in which several cameras may take turns
+    int changes = 0;
+    for (int tick = 0, last = 0; tick < 60 * 120; ++tick)
+    {
+        const RaceBike& before = *camera.target;
+        race->Advance();
+        UpdateCameras();
+        race->FinishTick();
+        if (camera.target == &before)
+            continue;
+        EXPECT_TRUE(changes == 0 || tick - last > aWhile || before.pose.crashTimer > 0) << tick - last;
+        last = tick;
+        ++changes;
+    }
+    EXPECT_GT(changes, 1);
+}
+
 TEST_F(Cameras, ThePlayersButtonsChooseTheView)
 {
     StartRace("lemans_2004", 3, 1);
@@ -432,8 +455,23 @@ TEST_F(Cameras, ThePlayersButtonsChooseTheView)
         EXPECT_EQ(hold(ButtonView), next);
         EXPECT_EQ(int(playerGameData[0].cameraType), next) << "for the next race";
         EXPECT_EQ(hold(ButtonGlanceBack), back);
+        EXPECT_LT(Dot(cameras[0].forward, cameras[0].target->pose.heading), 0);
         EXPECT_EQ(hold(0), next) << "back from the glance";
     }
+
+    const RaceBike& own = *cameras[0].target;
+    hold(ButtonGlanceBack);
+    own.physics->body.StartCrash(CrashKind::Slide);
+    for (int i = 0; i < 200 && cameras[0].mode != CameraCrash; ++i)
+        hold(ButtonGlanceBack);
+    for (const bool watches : {true, false})
+    {
+        race->replay.isPlaying = watches;
+        ChooseViews();
+    }
+    for (int i = 0; i < 400 && own.pose.crashTimer > 0; ++i)
+        hold(0);
+    EXPECT_EQ(hold(0), CameraLeaned) << "back from the fall and its replay";
     PlayerInputs[0].Clear();
 }
 
@@ -448,6 +486,12 @@ TEST_F(Cameras, PlayersLeaveTheGridViewToQualifyToo)
         EXPECT_EQ(cameras[0].mode, int(playerGameData[0].cameraType));
     }
     raceSettings.scoring = Scoring::Championship;
+
+    race->bikes[1]->data.playerNumber.SetClamped(1);
+    playerGameData[1].cameraType.SetClamped(CameraCockpit);
+    ResetViews();
+    ChooseViews();
+    EXPECT_EQ(cameras[0].mode, CameraCockpit) << "each player has a view of his own";
 }
 
 /// Until the session gives it to him, the computer rides it, perhaps on another machine.

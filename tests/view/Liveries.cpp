@@ -114,6 +114,7 @@ TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)
     const auto above = [&] { return Pixels(0, 0, 512, 60); };
     const std::vector<uint32_t> before = above();
     look.riderEmblem[0] = Layer(LogoLayer::Circle, 0, 0, 120, 0x00FFFF);
+    look.riderEmblem[1] = Layer(LogoLayer::Emblem, 0, 0, 120, 0xFFFFFF); // shows nothing in an emblem
     look.bikeLogos[0] = Layer(LogoLayer::Rectangle, 0, 0, 250, 0xFF00FF);
     look.bikeLogos[1] = Layer(LogoLayer::Text, 0, -60, 200, 0xFFFFFF);
     look.bikeLogos[2] = Layer(LogoLayer::Emblem, -60, 60, 60, 0xFFFFFF);
@@ -155,10 +156,17 @@ TEST_F(Liveries, LeathersAreSewnInTheirColours)
     LiveryPainter painter;
     RiderAppearance look;
     look.riderFrontLogos[0] = Layer(LogoLayer::Circle, 0, 0, 200, 0xFF00FF);
+    look.riderBackLogos[0] = Layer(LogoLayer::Circle, 0, 0, 200, 0x00FFFF);
     for (size_t style = 0; style < RiderLiveries().size() + 1; ++style)
     {
         look.riderStyle = uint32_t(style);
         Look(*painter.PaintRider(look));
         EXPECT_GT(Count(0xFF00FF, 0, 0, 512, 512), 500) << style;
+        EXPECT_GT(Count(0x00FFFF, 0, 0, 512, 512), 500) << style;
     }
+    Look(painter.PreviewRider(look));
+    const std::vector<uint32_t> before = Pixels(0, 0, 512, 512);
+    look.riderColours[0] = {0, 200, 0};
+    Look(painter.PreviewRider(look));
+    EXPECT_TRUE(Pixels(0, 0, 512, 512) != before) << "the editor shows a colour as soon as it is chosen";
 }

@@ -1,6 +1,7 @@
 // Bikes of a race in a picture: painted by their player, see-through, braking.
 
 #include "PictureTest.h"
+#include "VirtualPad.h"
 #include "core/Cheats.h"
 #include "core/GameState.h"
 #include "core/Heap.h"
@@ -11,23 +12,29 @@
 #include "gamedata/PlayerProfile.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
+#include "input/KeyRing.h"
+#include "input/PlayerInput.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
 #include "render/TextHook.h"
 #include "ui/Font.h"
 #include "view/RaceNames.h"
 #include "view/RiderMarkers.h"
+#include "view/View.h"
 #include "view/bikes/BikeModel.h"
 #include "view/bikes/BikeRanks.h"
 #include "view/bikes/GridFigures.h"
 #include "view/bikes/RiderModel.h"
 #include "view/bikes/Shadows.h"
+#include "view/cameras/Camera.h"
 #include "view/effects/RaceSources.h"
 #include "view/effects/SkidMarks.h"
 #include "view/effects/WaterTrails.h"
+#include "view/track/LessonGuides.h"
 
 #include <algorithm>
 #include <set>
+#include <vector>
 
 struct RaceBikes : PictureTest
 {
@@ -50,15 +57,21 @@ struct RaceBikes : PictureTest
         return true;
     }
 
-    /// A player on a green bike.
-    Race& Start()
+    /// A player on a green bike, and perhaps one in yellow leathers on a pink bike of the same model.
+    Race& Start(int players = 1)
     {
         ClearGrid();
-        AddAIRacers(1, 0);
-        BikeGameData& entry = bikeGameData[0];
-        entry.meshName.Set("custom_gp2004_hayatori");
-        entry.customBike.SetValidated(true);
-        entry.appearance.bikeColours = {Colour{0, 255, 0}, Colour{0, 255, 0}, Colour{0, 200, 0}};
+        AddAIRacers(players, 0);
+        for (int i = 0; i < players; ++i)
+        {
+            BikeGameData& entry = bikeGameData[size_t(i)];
+            entry.meshName.Set("custom_gp2004_hayatori");
+            entry.customBike.SetValidated(true);
+        }
+        bikeGameData[0].appearance.bikeColours = {Colour{0, 255, 0}, Colour{0, 255, 0}, Colour{0, 200, 0}};
+        RiderAppearance& second = bikeGameData[1].appearance;
+        second.bikeColours.fill({255, 0, 255});
+        second.riderColours.fill({255, 255, 0});
         raceSetup.track = FindTrackByName("lemans_2004");
         raceSettings.weather = Weather::Sunny;
         Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
@@ -133,9 +146,21 @@ struct RaceBikes : PictureTest
 
 TEST_F(RaceBikes, PlayersRideWhatTheyPainted)
 {
-    RaceBike& bike = *Start().bikes[0];
+    Race& race = Start(2);
     const auto isGreen = [](int red, int green, int blue)
     { return green > 60 && green > 2 * red && green > 2 * blue; };
+    const auto isPink = [](int red, int green, int blue)
+    { return std::min(red, blue) > 60 && std::min(red, blue) > 2 * green; };
+    const auto isYellow = [](int red, int green, int blue)
+    { return std::min(red, green) > 60 && std::min(red, green) > 2 * blue; };
+    RaceBike &bike = *race.bikes[0], &other = *race.bikes[1];
+    Film(other, {4, 1, 0.5f});
+    EXPECT_GT(Count(isPink), 4000);
+    EXPECT_GT(Count(isYellow), 4000) << "his leathers";
+    other.absent = true;
+    Film(other, {4, 1, 0.5f});
+    EXPECT_EQ(Count(isPink), 0) << "he has left the session";
+
     Film(bike, {4, 1, 0.5f});
     SavePictureAs("RaceBikes.Painted");
     EXPECT_GT(Count(isGreen), 4000);
@@ -301,8 +326,7 @@ TEST_F(RaceBikes, InstrumentsAreReadOnAMirroredTrack)
     Camera camera;
     camera.mode = CameraCockpit;
     camera.target = &bike;
-    int digits[2][2] = {}; // on the left and on the right
-    for (const bool isMirrored : {false, true})
+    const auto look = [&](bool isMirrored)
     {
         renderCheats[Cheat::MirrorTrack] = isMirrored;
         RenderTarget target({.width = 512, .height = 512, .mainDepth = true});
@@ -312,16 +336,107 @@ TEST_F(RaceBikes, InstrumentsAreReadOnAMirroredTrack)
             SetPerspectiveProjection(1, 1, isMirrored, 0.1f, 100);
             const Vector3 eyes = bike.pose.position + bike.pose.up * 1.15f - bike.pose.heading * 0.6f;
             SetCameraView(eyes, eyes + bike.pose.heading - bike.pose.up * 0.5f, bike.pose.up);
+            RankBikes(camera);
             DrawBikes(camera, SolidBikes);
         }
         Keep(target.surface);
-        for (int y = 0; y < 512; ++y)
-            for (int x = 0; x < 512; ++x)
-                digits[isMirrored][x >= 256] += (Pixel(x, y) & 0xFFFFFF) == 0xE00000;
+        renderCheats[Cheat::MirrorTrack] = false;
+        return Pixels(0, 0, 512, 512);
+    };
+    bike.pose.displayRevs = 4000;
+    const std::vector<uint32_t> slow = look(false);
+    bike.pose.displayRevs = 8000;
+    EXPECT_TRUE(look(false) != slow) << "the needle moves";
+
+    int digits[2][2] = {}; // on the left and on the right
+    for (const bool isMirrored : {false, true})
+    {
+        const std::vector<uint32_t> pixels = look(isMirrored);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            digits[isMirrored][i % 512 >= 256] += (pixels[i] & 0xFFFFFF) == 0xE00000;
     }
-    renderCheats[Cheat::MirrorTrack] = false;
     EXPECT_GT(digits[false][1], 2 * digits[false][0]) << "right of the needle";
     EXPECT_GT(digits[true][1], 2 * digits[true][0]);
+}
+
+/// An arrow to the left comes in from below on the right.
+TEST_F(RaceBikes, ArrowsOfALessonPointIntoItsCorners)
+{
+    LoadTutorials();
+    raceSettings.mode = GameMode::Tutorial;
+    raceSettings.tutorial = 4; // with bends to both sides
+    ClearGrid();
+    AddAIRacers(1, 0);
+    bikeGameData[0].type = BikeType::Human;
+    AddGhostRacers(nullptr);
+    raceSetup.track = FindTrackByName("lemans_2004");
+    std::vector<EventBox>& boxes = NewInScope<Race>(tracks[size_t(raceSetup.track)])->school->world.boxes;
+    LoadLessonGuides();
+    std::set<int> seen;
+    for (const EventBox& box : boxes)
+        if (const int picture = box.picture; box.arrow && picture < 2) // 0 to the left, 1 to the right
+        {
+            for (EventBox& other : boxes)
+                other.alpha = &other == &box ? 255 : 0;
+            Camera camera;
+            camera.position = box.arrow->position + Vector3{0, 2.5f, -8};
+            camera.forward = {0, 0, 1};
+            Picture(camera, 0.8f, 0xFF000000, [&] { DrawLessonGuides(camera); });
+            int below[2] = {};
+            for (int y = 300; y < 512; ++y)
+                for (int x = 0; x < 512; ++x)
+                    below[x >= 256] += (Pixel(x, y) & 0xFFFFFF) != 0;
+            EXPECT_GT(below[1 - picture], 5 * below[picture]) << picture;
+            seen.insert(picture);
+        }
+    EXPECT_EQ(seen.size(), 2u);
+    raceSettings.mode = GameMode::QuickRace;
+    raceSettings.tutorial = 0;
+}
+
+/// Its parts have tests of their own. This one notices when one of them is left out.
+TEST_F(RaceBikes, TheWholeViewLivesOnWithEachTick)
+{
+    static uint32_t clearest; // of all names
+    PrintTextHook = [](const PrintedText& text) { clearest = std::max(clearest, text.colour >> 24); };
+    const VirtualPad pad;
+    OpenInput();
+    for (platform::Event event; platform::PollEvent(event);)
+        HandleInputEvent(event);
+    PlayerInputs[0].AddDevice(platform::AttachedDevices().back().id);
+    lastUsedDevice = platform::DeviceKind::Pad;
+    playerGameData[0].displayAINames.SetValidated(true);
+    ClearGrid();
+    AddAIRacers(2, 0);
+    bikeGameData[0].type = BikeType::Human;
+    bikeGameData[0].playerNumber = 0;
+    raceSetup.track = FindTrackByName("lemans_2004");
+    Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
+    LoadView();
+    const Camera& camera = cameras[0];
+    EXPECT_EQ(camera.mode, CameraGrid);
+    int hardest = 0;
+    while (race.clock < 60)
+    {
+        PollInput();
+        PlayerInputs[0].throttle = 255;
+        race.Advance();
+        UpdateView();
+        race.FinishTick();
+        hardest = std::max(hardest, pad.motors.second);
+
+        const BikePose& own = race.bikes[0]->pose;
+        race.bikes[1]->pose.position = own.position + own.heading * 20 + race.bikes[0]->Side() * 5;
+        SetPerspectiveProjection(camera.fov, 1, false, 0.1f, 1000);
+        SetCameraView(camera.position, camera.position + camera.forward, camera.up);
+        RankBikes(camera);
+        DrawRaceNames(camera);
+    }
+    EXPECT_GT(hardest, 2000);
+    EXPECT_EQ(clearest, 255u);
+    PrintTextHook = nullptr;
+    PlayerInputs[0].Clear();
+    playerGameData[0].displayAINames.SetValidated(false);
 }
 
 TEST_F(RaceBikes, NamesShowWhileRidersRide)

@@ -164,6 +164,7 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
 {
     BeginAlone();
     Listen(60 * 5);
+    ResetRaceSounds(); // as after the jump of a replay
     Camera& camera = cameras[0];
     RaceBike& bike = *camera.target;
     camera = {};
@@ -194,6 +195,25 @@ TEST_F(HeardRace, BikesAreHeardWhereTheyAre)
     for (int i = 0; i < rounds; ++i)
         fading += (Level(listenFrom(10), 1) - Level(listenFrom(200), 1)) / rounds;
     EXPECT_NEAR(fading, 0, 3);
+
+    bike.skipped = true;
+    Listen(20);
+    EXPECT_LT(Peak(Listen()), 1) << "nobody is heard who isn't there";
+}
+
+TEST_F(HeardRace, TheFieldTakesItsNoiseAlong)
+{
+    Begin({});
+    raceSettings.mode = GameMode::TimeTrial; // without spectators
+    FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "false", "false", true);
+    cameras[0].target = nullptr;
+    cameras[0].mode = CameraFree;
+    cameras[0].position.y = 10000; // away from the engines
+    Listen(60);
+    EXPECT_GT(Peak(Listen()), 100);
+    while (ride->clock < 60 * 16)
+        Listen();
+    EXPECT_LT(Peak(Listen()), 100);
 }
 
 TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)
@@ -254,6 +274,10 @@ TEST_F(HeardRace, MusicFallsSilentOnlyWithAPlayer)
         UpdateRaceSounds(1);
         EXPECT_EQ(soundFaders.music, rider == BikeEntry::Rider::Human ? 0 : 1);
     }
+    bike.pose.crashTimer = 0;
+    for (int tick = 0; tick < 60; ++tick)
+        UpdateRaceSounds(1);
+    EXPECT_EQ(soundFaders.music, 1) << "he rides again";
 }
 
 TEST_F(HeardRace, TheFiveNearestBikesAreHeard)

@@ -1,6 +1,7 @@
 #include "view/bikes/Rumble.h"
 
 #include "VirtualPad.h"
+#include "core/GameState.h"
 #include "input/KeyRing.h"
 #include "input/PlayerInput.h"
 #include "platform/Window.h"
@@ -26,6 +27,7 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
     bikeGameData[0].playerNumber = 0;
     race.reset();
     race = std::make_unique<Race>(tracks[size_t(raceSetup.track)]);
+    StepCounter = 0; // the brakes throb with it
     const auto ride = [&](int ticks, uint8_t brake = 0)
     {
         std::pair<int, int> hardest;
@@ -45,6 +47,8 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
     while (race->clock < 0)
         ride(1);
     ride(700); // the start is felt for ten seconds
+    playerGameData[0].rumble.SetClamped(0);
+    EXPECT_EQ(ride(30, 90), std::pair(0, 0)) << "he wants none";
     int weaker = 0;
     for (const int wanted : {2, 4, 7, 10})
     {

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 class DrawnTracks : public PictureTest
 {
@@ -80,17 +81,45 @@ TEST_F(DrawnTracks, SurroundingsAreMirroredWhereTheRoadLooksThemUp)
         textureSettings.layers = layers;
         TrackModel track(*road, Weather::Rainy);
         textureSettings.layers = 4;
+        const auto levels = [&]
+        {
+            std::vector<int> all;
+            for (const MeshSector& sector : track.model->sectors)
+                all.push_back(sector.level);
+            return all;
+        };
         Draw(
             [&]
             {
                 const Camera camera = At(0);
                 CullTrackSectors(track, camera);
+                const std::vector<int> before = levels();
                 DrawTrackReflectedInRoad(track, camera, 0);
+                EXPECT_EQ(levels(), before) << "the road itself is drawn next";
             });
         int drawn = 0;
         for (int i = 0; i < Size; ++i)
             drawn += (Pixel(i, i) & 0xFFFFFF) != 0;
         EXPECT_EQ(drawn > 0, layers == 4) << layers << " layers";
+    }
+}
+
+TEST_F(DrawnTracks, OnlyLessonsShowTheRacingLine)
+{
+    TrackModel track(*road, Weather::Sunny);
+    for (const GameMode mode : {GameMode::Tutorial, GameMode::QuickRace})
+    {
+        raceSettings.mode = mode;
+        Draw(
+            [&]
+            {
+                const Camera camera = At(0);
+                CullTrackSectors(track, camera);
+                DrawTrackOpaque(track, camera);
+            });
+        const bool isShown = std::ranges::any_of(Pixels(0, Size * 3 / 4, Size, Size),
+                                                 [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+        EXPECT_EQ(isShown, mode == GameMode::Tutorial);
     }
 }
 
@@ -214,6 +243,18 @@ TEST_F(DrawnTracks, OutlinesFillTheirSquare)
         for (const Point2& normal : map->normals)
             EXPECT_NEAR(std::hypot(normal.x, normal.y), 1, 1e-4f);
     }
+    Draw(
+        [&]
+        {
+            SetUiProjection();
+            DrawTrackMap(menu, {.centre = {0.5f, 0.375f},
+                                .size = 0.7f,
+                                .edge = {255, 255, 255, 255},
+                                .line = {255, 255, 255, 255}});
+            End2D();
+        });
+    const std::vector<uint32_t> outline = Pixels(0, 0, Size, Size);
+    EXPECT_GT(std::ranges::count_if(outline, [](uint32_t pixel) { return pixel & 0xFFFFFF; }), 100);
 }
 
 TEST(BoundsTree, FindsWhatAskingEachBoxFinds)
