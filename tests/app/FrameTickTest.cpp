@@ -11,6 +11,8 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include "race/RaceDay.h"
+
 constexpr int64_t step = platform::TicksPerSecond / 60;
 
 static int updates = 0;
@@ -87,26 +89,37 @@ TEST_F(FrameTickTest, AStoppedRaceIsSeenFromAllSides)
     SetGameStateFlags(0);
 }
 
-TEST_F(FrameTickTest, AMouseInMenusSteersNobody)
+TEST_F(RaceDay, AMouseSteersFromTheStartOn)
 {
     ExecuteConfigLine("PCcontrol/0/controller0/portion0 = 1864182624"); // the mouse
     platform::OpenWindow("menus");
+    SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT); // what other tests have left
     OpenInput();
-    SDL_Event moved{};
-    moved.type = SDL_MOUSEMOTION;
-    moved.motion.xrel = 100;
-    SDL_PushEvent(&moved);
-    for (platform::Event event; platform::PollEvent(event);)
-        ;
-    StepsUntil(1);
-    EXPECT_EQ(PlayerInputs[0].steer, 100);
-    StepsUntil(step + 1);
-    EXPECT_EQ(PlayerInputs[0].steer, 0) << "the next race would begin like this";
+    const auto steeringAfterwards = []
+    {
+        SDL_Event moved{};
+        moved.type = SDL_MOUSEMOTION;
+        moved.motion.xrel = 100;
+        SDL_PushEvent(&moved);
+        for (platform::Event event; platform::PollEvent(event);)
+            ;
+        RestartFrameSchedule(0);
+        RunDueSteps(1);
+        EXPECT_EQ(PlayerInputs[0].steer, 100);
+        RunDueSteps(step + 1);
+        return int(PlayerInputs[0].steer);
+    };
+    EXPECT_EQ(steeringAfterwards(), 0) << "in menus: the next race would begin like this";
+    StartRace(2, 1, GameMode::QuickRace, 0);
+    for (const int clock : {-1, 0})
+    {
+        race->clock = clock;
+        EXPECT_EQ(steeringAfterwards(), clock < 0 ? 0 : 100);
+    }
 
     ExecuteConfigLine("PCcontrol/0/controller0/portion0 = 1864182625");
     OpenInput();
     platform::CloseDevices();
-    platform::CloseWindow();
 }
 
 TEST_F(FrameTickTest, AGrabbedFrameHasOneStep)

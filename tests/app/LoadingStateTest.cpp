@@ -7,6 +7,7 @@
 #include "gamedata/RaceSetup.h"
 #include "net/NetGame.h"
 #include "platform/Clock.h"
+#include "sound/Sound.h"
 #include "ui/Font.h"
 
 class LoadingStateTest : public PictureTest
@@ -66,9 +67,11 @@ TEST_F(LoadingStateTest, LeadsToTheNextModeThroughTheDark)
 {
     chosenCheats[Cheat::Toon] = true;
     renderCheats[Cheat::Toon] = true;
+    soundFaders.music = 0; // as a race fades
     EnterLoadingState({[] { ++loads; }, UpdateMode, DrawMode, InRace});
     EXPECT_EQ(GetGameStateFlags(), uint32_t(InLoading | LoadingRace));
     EXPECT_FALSE(renderCheats[Cheat::Toon]) << "the loading screen is no cartoon";
+    EXPECT_EQ(soundFaders.music, 1) << "the next mode would be silent";
     for (int i = 0; i < 11; ++i)
         Step();
     EXPECT_EQ(loads, 0) << "the screen fades in first";

@@ -1,6 +1,7 @@
 // The main loop with a window whose events the test makes up.
 
 #include "PictureTest.h"
+#include "sound/Listening.h"
 
 #include "app/MainLoop.h"
 #include "input/KeyRing.h"
@@ -106,6 +107,17 @@ TEST_F(MainLoopTest, RestsWithoutTheFocus)
     EXPECT_EQ(FrameCounter, frames + 1) << "what another window has covered is shown again";
     EXPECT_FALSE(IsKeyDown('A'));
     EXPECT_EQ(FocusLossCountdown, 15);
+}
+
+TEST_F(Listening, AnotherWindowIsNotDisturbed)
+{
+    for (const bool active : {false, true})
+    {
+        SetWindowActive(active);
+        PlaySound(Sample::MenuPage);
+        Hear(1); // it fades
+        EXPECT_EQ(Peak(Hear(2)) > 0, active);
+    }
 }
 
 TEST_F(MainLoopTest, GoesOnWithoutTheFocusWhileOthersPlay)

@@ -9,6 +9,7 @@
 #include "core/GameState.h"
 #include "files/Channels.h"
 #include "frontend/MainMenu.h"
+#include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "frontend/SinglePlayer.h"
 #include "gamedata/Profiles.h"
@@ -37,6 +38,7 @@
 #include <optional>
 #include <random>
 #include <set>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -413,7 +415,9 @@ TEST(Menus, LeadThroughAnEvening)
 /// Out of a time trial whose pause shows the bike's set-up.
 static void CloseTheWindowInThePause()
 {
-    Start({"debug/start_mode=frontend"});
+    Start({"-connect", "127.0.0.1", "-port", "4000"});
+    if (std::exchange(startOrder, {}).connect != "127.0.0.1:4000")
+        GiveUp("The command line doesn't lead to the game of a friend");
     CreateProfile("Ann");
     SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
     PlayerProfile& player = GetPlayerProfile(0);
@@ -426,7 +430,10 @@ static void CloseTheWindowInThePause()
     ShowBikeSetup();
     Step(40);
     player.setup.rakeTrail = rake;
+    HostSession(Session::Kind::SplitScreen, 0);
     ShutDown();
+    if (session)
+        GiveUp("The others of a session are kept waiting");
 
     ProfileRecord saved;
     if (!ReadProfile("Ann", saved))

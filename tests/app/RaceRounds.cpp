@@ -8,6 +8,7 @@
 #include "app/StartUp.h"
 #include "core/GameState.h"
 #include "gamedata/RaceSettings.h"
+#include "gamedata/RaceSetup.h"
 #include "hud/Hud.h"
 #include "input/KeyRing.h"
 #include "platform/Clock.h"
@@ -154,9 +155,11 @@ static void GoOn(int way)
 {
     if (way == 0)
     {
+        const auto before = raceSetup.seed; // the others ride differently next time
         End(AfterRace::SameRace);
         StepUntil("the race begins anew", [] { return !race->Ends(); });
-        if (race->start.step > StartStep::Lights || race->bikes[0]->cursor.highestLap != 1)
+        if (race->start.step != StartStep::Lights || race->bikes[0]->cursor.highestLap != 1 ||
+            raceSetup.seed == before)
             std::_Exit(2);
         return;
     }

@@ -14,9 +14,13 @@
 #include "hud/HudTexts.h"
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
+#include "hud/ResultsPage.h"
 #include "race/Race.h"
-#include "ui/Screen.h"
+#include "ui/MenuScreen.h"
 #include "view/cameras/Camera.h"
+
+#include <algorithm>
+#include <memory>
 
 class RaceDisplayTest : public UiPictureTest
 {
@@ -166,6 +170,18 @@ protected:
         Tick();
         return Pixels(0, 0, 200, 160);
     }
+    /// Whether a sign at the top is red, between two columns.
+    bool IsRed(int left, int right) const
+    {
+        return std::ranges::any_of(Pixels(left, 0, right, 40), [](uint32_t pixel)
+                                   { return (pixel >> 16 & 255) > 2 * (pixel >> 8 & 255) + 40; });
+    }
+    /// What a page with a table of riders shows.
+    std::vector<uint32_t> Read(const std::shared_ptr<Screen>& page)
+    {
+        DrawUi([&] { page->Draw(0, false); });
+        return Pixels(0, 0, screenWidth, screenHeight);
+    }
 };
 
 TEST_F(RivalsTest, RidersSideBySideCanBeRead)
@@ -181,6 +197,17 @@ TEST_F(RivalsTest, RidersSideBySideCanBeRead)
     }
     EXPECT_GE(changes, 1);
     EXPECT_LE(changes, 4);
+}
+
+TEST_F(RivalsTest, ASignTellsWhoHasGainedAPlace)
+{
+    Tick(15);
+    for (const bool gains : {true, false})
+    {
+        Swap();
+        Tick(15);
+        EXPECT_EQ(IsRed(0, 200), gains);
+    }
 }
 
 TEST_F(RivalsTest, AMomentaryPassIsNotAnnounced)
@@ -246,7 +273,48 @@ TEST_F(RivalsTest, ARiderALapAheadIsNotNear)
     const std::vector<uint32_t> hasNotPassedAgain = read(0, race->clock - 60 * 100);
     ahead.times.lastLapShown = 60 * 90;
     EXPECT_TRUE(read(1, race->clock - 60 * 10) == hasNotPassedAgain);
-    EXPECT_FALSE(read(0, race->clock - 60 * 10) == hasNotPassedAgain);
+    const std::vector<uint32_t> isNear = read(0, race->clock - 60 * 10);
+    EXPECT_FALSE(isNear == hasNotPassedAgain);
+    own.pointClocks.assign(own.pointClocks.size(), race->clock - 60 * 5);
+    EXPECT_FALSE(read(0, race->clock - 60 * 10) == isNear) << "the next one follows at another distance";
+}
+
+TEST_F(RivalsTest, StuntsAreRiddenAgainstTheClock)
+{
+    raceSettings.scoring = Scoring::Stunt;
+    const auto read = [this](int seconds)
+    {
+        race->order[1]->times.timeLimit = race->clock + 60 * seconds;
+        Tick();
+        return Pixels(440, 0, 640, 100);
+    };
+    EXPECT_FALSE(read(20) == read(40));
+    raceSettings.scoring = Scoring::Championship;
+}
+
+TEST_F(RivalsTest, ResultsTellHowFarBehindEverybodyWas)
+{
+    for (const auto& bike : race->bikes)
+        bike->cursor.highestLap = bike->laps + 1;
+    LapTimes& last = race->order.back()->times;
+    const auto read = [&](int lapsDown, uint32_t time)
+    {
+        last.lapsDown = lapsDown;
+        last.race = time;
+        return Read(MakeResultsPage({}));
+    };
+    EXPECT_FALSE(read(0, 60 * 100) == read(0, 60 * 110));
+    EXPECT_TRUE(read(1, 60 * 100) == read(1, 60 * 110)) << "laps count, not seconds";
+}
+
+TEST_F(RivalsTest, WhoeverReadsTheTableOfQualifyingIsInIt)
+{
+    RaceBike& own = *race->order[1];
+    own.entry.rider = BikeEntry::Rider::Human;
+    own.data.playerNumber = 0;
+    const std::vector<uint32_t> rides = Read(MakeQualifyingPage({}));
+    own.absent = true;
+    EXPECT_TRUE(Read(MakeQualifyingPage({})) == rides);
 }
 
 TEST_F(RivalsTest, AStarMarksALapThatBeatsTheBest)
@@ -255,11 +323,7 @@ TEST_F(RivalsTest, AStarMarksALapThatBeatsTheBest)
     const auto showsStar = [&]
     {
         Tick();
-        for (int x = 420; x < 640; ++x)
-            for (int y = 0; y < 40; ++y)
-                if (const uint32_t pixel = Pixel(x, y); (pixel >> 16 & 255) > 2 * (pixel >> 8 & 255) + 40)
-                    return true;
-        return false;
+        return IsRed(420, 640);
     };
     const auto ride = [&](uint32_t lap)
     {

@@ -15,7 +15,7 @@
 #include "net/NetGame.h"
 #include "platform/Devices.h"
 #include "race/bike/BikeInput.h"
-#include "ui/Screen.h"
+#include "ui/MenuScreen.h"
 #include "view/cameras/Camera.h"
 
 class RacePagesTest : public RaceDay, public testing::WithParamInterface<Hand>, protected Hands
@@ -55,6 +55,7 @@ TEST_P(RacePagesTest, ThePauseMenuLeadsEverywhere)
         {"ride on", {A}, AfterRace::None, false},
         {"back", {B}, AfterRace::None, false},
         {"the button that paused", {Pause}, AfterRace::None, false},
+        {"one without a meaning here", {Extra}, AfterRace::None, true},
         {"again", {Down, A}, AfterRace::SameRace, false},
         {"options, and back", {Down, Down, A, B}, AfterRace::None, true}, // no replay yet
         {"leave, after all not", {Down, Down, Down, Down, A, A}, AfterRace::None, true},
@@ -116,6 +117,9 @@ TEST_P(RacePagesTest, TheGridWaitsForThePlayer)
 TEST_P(RacePagesTest, EverybodyIsWaitedFor)
 {
     std::vector<MissingPlayer> missing = {{4, "Guest"}, {8, "Guest"}};
+    ShowWaitingForPlayers([&] { return missing; });
+    Press({A});
+    EXPECT_FALSE(CurrentScreen(PopupLayer)) << "only a host removes them";
     ShowWaitingForPlayers(
         [&] { return missing; }, [&](int peer)
         { std::erase_if(missing, [peer](const MissingPlayer& player) { return player.peer == peer; }); });
@@ -318,6 +322,23 @@ TEST_P(RacePagesTest, FinishersWatchTheOthers)
     EXPECT_FALSE(firstCameraAlone) << "all players see their own rides again";
 }
 
+TEST_P(RacePagesTest, AChallengeAsksWhatNextEachTimeItEnds)
+{
+    LoadChallenges();
+    StartRace(2, 1, GameMode::Training, 0);
+    for (const char* const time : {"first", "second"})
+    {
+        UpdateRacePages();
+        EXPECT_FALSE(CurrentScreen(PopupLayer)) << time;
+        race->challenge->Fail(22);
+        UpdateRacePages();
+        EXPECT_TRUE(CurrentScreen(PopupLayer)) << time;
+        Press({A});
+        EXPECT_EQ(race->afterRace, AfterRace::SameRace) << time;
+        race->Reset();
+    }
+}
+
 TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
 {
     const auto ride = [this]
@@ -336,6 +357,16 @@ TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
     race->Reset();
     ASSERT_TRUE(race->replay.Watch(*race));
     ShowReplayPanel();
+    const auto paceAfter = [&](std::initializer_list<Button> pressed)
+    {
+        Press(pressed);
+        for (int tick = 0; tick < 2; ++tick)
+            race->replay.PrepareTick(*race);
+        return race->replay.pace;
+    };
+    EXPECT_EQ(paceAfter({}), ReplayRequest::Play);
+    EXPECT_EQ(paceAfter({A}), ReplayRequest::Pause);
+    EXPECT_EQ(paceAfter({A}), ReplayRequest::Play);
     ride();
     const int clock = race->clock;
     EXPECT_GT(clock, 50);
@@ -383,7 +414,11 @@ TEST_P(RacePagesTest, SpectatorsLeaveWithTheLastRider)
         session->here->state = PeerState::Rides;
         UpdateRacePages();
         if (step == StartStep::PeopleFinished) // the results are there
-            Press({Down, A});                  // he goes on watching
+        {
+            const auto& results = dynamic_cast<const MenuScreen&>(*CurrentScreen(PageLayer));
+            EXPECT_EQ(results.items.size(), 2u) << "nobody starts a session's race again";
+            Press({Down, A}); // he goes on watching
+        }
         EXPECT_TRUE(IsSpectatePanelShown());
         UpdateRacePages();
         EXPECT_FALSE(race->Ends());

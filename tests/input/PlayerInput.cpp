@@ -365,6 +365,11 @@ TEST_F(Players, MotorsStopWhenNobodyRenewsThem)
     EXPECT_EQ(pad.motors, std::pair(32767, 65535));
     Step();
     EXPECT_EQ(pad.motors, std::pair(0, 0));
+    for (const float shake : {0.05f, 0.0f})
+    {
+        player.SetForceFeedback(shake, 0);
+        EXPECT_EQ(pad.motors.first > 0, shake > 0) << "even the slightest begins and ends";
+    }
 }
 
 TEST_F(Players, AChangedBindingReplacesTheOldOne)
@@ -428,9 +433,12 @@ TEST_F(Players, MouseMovesSteerAndChoose)
 
 TEST_F(Players, IdleStepsCountFromTheLastInput)
 {
-    Press(KeyUp);
-    Step();
-    Press(KeyUp, false);
-    Step(5);
-    EXPECT_EQ(GetInputIdleFrames(), 6);
+    for (const int key : {KeyUp, KeyReturn}) // a pedal, and a button of the menus
+    {
+        Press(key);
+        Step();
+        Press(key, false);
+        Step(5);
+        EXPECT_EQ(GetInputIdleFrames(), 6);
+    }
 }

@@ -78,6 +78,9 @@ TEST_F(Dialogs, ChoicesReachTheFile)
         { EXPECT_TRUE(Find(LauncherText(Text::GameSettings)) || Find(LauncherText(Text::AdvancedDetail))); },
         Clicking(Text::AdvancedVideo),
         Clicking(Text::Ok),
+        Opening(Text::RefreshRate),
+        Pressing(XK_Down),
+        Pressing(XK_Return),
         Opening(Text::ColourDepth),
         Pressing(XK_Down, 2),
         Pressing(XK_Return),
@@ -101,6 +104,7 @@ TEST_F(Dialogs, ChoicesReachTheFile)
     EXPECT_NEAR(std::stoi(Setting("gfx_detail")), 50, 2);
     EXPECT_EQ(Setting("game/max_bikes"), "8");
     EXPECT_EQ(Setting("net/bandwidth"), "8");
+    EXPECT_EQ(Setting("dx/refresh_rate"), "60");
     EXPECT_EQ(Setting("vmode/color_bits"), "16");
     EXPECT_EQ(Setting("vmode/alpha_bits"), "0");
     EXPECT_EQ(Setting("dx/retracesync"), "true");

@@ -10,6 +10,8 @@
 #include "platform/Files.h"
 #include "platform/Keys.h"
 
+#include <utility>
+
 #include <sys/stat.h>
 
 struct SettingsFile : TestFolder
@@ -351,14 +353,12 @@ TEST(Controls, AreFoundByTheirMovement)
     now.position[JoystickAxis + 5] = 0.75f;
     EXPECT_EQ(FindMovedControl(DeviceKind::Joystick, Action::BrakeAxis, rest, now), JoystickAxis + 5);
     EXPECT_EQ(FindMovedControl(DeviceKind::Joystick, Action::Steer, rest, now), JoystickAxis + 3);
-    EXPECT_EQ(FindMovedControl(DeviceKind::Pad, Action::Pause, {},
-                               []
-                               {
-                                   DeviceState s;
-                                   s.position[PadB] = 1;
-                                   return s;
-                               }()),
-              PadB);
+    for (const auto& [action, control] : {std::pair{Action::Pause, PadB}, {Action::Steer, PadLeftX}})
+    {
+        DeviceState pressed;
+        pressed.position[control] = 1;
+        EXPECT_EQ(FindMovedControl(DeviceKind::Pad, action, {}, pressed), control);
+    }
 
     EXPECT_EQ(KeyOfScanCode(1), KeyEscape);
     EXPECT_EQ(KeyOfScanCode(44), KeyZ);

@@ -118,6 +118,17 @@ TEST_P(PagesTest, TwoPlayersWantDifferentThings)
     EXPECT_TRUE(results.empty());
     Press({A});
     EXPECT_EQ(results, std::vector<int>{1});
+
+    // The same goes for what is opened on a player's own page.
+    int laps = 5;
+    IntValue value("Laps", laps, 1, 7);
+    GoToScreen(std::make_shared<MenuScreen>("", std::vector<MenuItem>{{.value = &value}}), {},
+               GetParam() == Hand::Keyboard ? 0 : 1);
+    Press({A});
+    Hands::Press(GetParam() == Hand::Keyboard ? Hand::Pad : Hand::Keyboard, {Right});
+    EXPECT_EQ(laps, 5);
+    Press({Right});
+    EXPECT_EQ(laps, 6);
 }
 
 TEST_P(PagesTest, HintsShowTheDeviceOfWhoeverIsAsked)
@@ -198,6 +209,9 @@ TEST_P(PagesTest, NamesOnTheGrid)
     Press({Down, Down, A});
     EXPECT_EQ(name, "1a U");
     EXPECT_FALSE(CurrentScreen(PopupLayer));
+    AskForText({.text = "Zoë", .maxLength = 4, .clearOnType = false}, entered);
+    Press({Right, Down, A, Up, Left, A});
+    EXPECT_EQ(name, "Zoë1") << "an accent takes no room";
 }
 
 TEST_P(PagesTest, TextPromptsAreAlsoAnsweredWithAPad)
@@ -263,6 +277,13 @@ TEST_P(TypingTest, NamesLinesAndAddresses)
     Type("192,168.0.12:2000x");
     Press({A});
     EXPECT_EQ(WriteAddress(address), "192.168.0.12:2000");
+    AskForAddress("Join", address, [&](const auto& read) { address = read; });
+    SDL_Delay(210);
+    SendKey(SDL_SCANCODE_BACKSPACE, true);
+    SendKey(SDL_SCANCODE_BACKSPACE, false);
+    Type("1");
+    Press({A});
+    EXPECT_EQ(WriteAddress(address), "192.168.0.12:2001") << "the rest stays";
 
     std::string said;
     bool isOpen = true;
