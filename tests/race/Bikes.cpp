@@ -28,6 +28,19 @@ struct Bikes : RaceDay
         while (race.clock < 0 || race.start.step < StartStep::Racing)
             Tick(race);
     }
+    /// Returns after how many ticks the fallen bike is back.
+    static int WaitForRecovery(Race& race, RaceBike& bike)
+    {
+        const int jumps = bike.jumps;
+        int ticks = 0, darkest = 0;
+        while (bike.jumps == jumps && ++ticks < 900)
+        {
+            Tick(race);
+            darkest = std::max(darkest, bike.recovery);
+        }
+        EXPECT_EQ(darkest, 255) << "nobody sees the jump";
+        return ticks;
+    }
     /// The first bike belongs to a player, who rides it through PlayerInputs[0].
     Race& StartWithPlayer(int riders)
     {
@@ -100,6 +113,7 @@ TEST_F(Bikes, TimesAreRightToTheTick)
     const int sectors = int(race.track.sectors.size()) + 1;
     int lapStart = 0, sectorEnds = 0, laps = 0;
     uint32_t best = LapTimes::none;
+    std::array<uint32_t, 4> bestSectors = bike.times.bestSectors;
     while (!bike.HasFinished() && race.clock < 60 * 60 * 12)
     {
         const int sector = FindTimingSector(race.track, bike.cursor.place), lap = bike.cursor.lap;
@@ -111,6 +125,9 @@ TEST_F(Bikes, TimesAreRightToTheTick)
             ++sectorEnds;
             EXPECT_EQ(bike.times.lastSector % sectors, sector);
             EXPECT_EQ(bike.times.sectorTime, uint32_t(clock - lapStart));
+            uint32_t& bestHere = bestSectors[size_t(sector)];
+            bestHere = std::min(bestHere, bike.times.sectorTime);
+            EXPECT_EQ(bike.times.bestSectors[size_t(sector)], bestHere);
         }
         if (!bike.crossedLine)
             continue;
@@ -141,21 +158,46 @@ TEST_F(Bikes, AFallenBikeStandsOnTheRoadAgain)
     {
         bike.physics->body.RequestCrash(CrashKind::Hit);
         bike.wantsRecovery = isFarAway;
-        const int jumps = bike.jumps;
-        int ticks = 0, darkest = 0;
-        while (bike.jumps == jumps && ++ticks < 900)
-        {
-            Tick(race);
-            darkest = std::max(darkest, bike.recovery);
-        }
-        EXPECT_EQ(darkest, 255) << "nobody sees the jump";
-        EXPECT_EQ(ticks > 150, !isFarAway);
+        const float side = bike.cursor.across;
+        EXPECT_EQ(WaitForRecovery(race, bike) > 150, !isFarAway);
         Tick(race, 60);
         EXPECT_FALSE(bike.physics->body.crashed);
         EXPECT_EQ(bike.recovery, 0);
         EXPECT_GT(bike.pose.up.y, 0.95f);
         EXPECT_LT(std::fabs(bike.cursor.across), 1.1f);
+        EXPECT_GT(bike.cursor.across * side, 0) << "nobody is carried across the road";
         EXPECT_EQ(bike.damageTarget, isFarAway ? bike.damageTarget : 1);
+    }
+}
+
+TEST_F(Bikes, WhoeverFallsInThePitLaneGoesOnAlongIt)
+{
+    Race& race = StartWithPlayer(1);
+    Start(race);
+    RaceBike& bike = *race.bikes[0];
+    PlaceBikeInPitLane(bike);
+    Tick(race, 10);
+    bike.physics->body.RequestCrash(CrashKind::Hit);
+    WaitForRecovery(race, bike);
+    EXPECT_GT(std::fabs(bike.cursor.across), 1.5f);
+    EXPECT_GT(Dot(bike.pose.heading, bike.cursor.direction), 0.95f);
+}
+
+TEST_F(Bikes, LeavingTheRoadCostsTime)
+{
+    Race& race = StartWithPlayer(1);
+    Start(race);
+    RaceBike& bike = *race.bikes[0];
+    TrackCursor road;
+    road.Locate(race.track, race.track.points[300].position);
+    for (const float across : {0.5f, 1.5f})
+    {
+        PlaceBike(bike, {race.track.Ground(road.PointAcross(across)), road.direction, {0, 1, 0}});
+        Tick(race, 30);
+        const int lapStart = bike.times.lapStart;
+        Tick(race, 60);
+        const int lost = lapStart - bike.times.lapStart;
+        EXPECT_EQ(lost > 0, across > 1);
     }
 }
 
@@ -263,9 +305,11 @@ TEST_F(Bikes, ARestartedRaceIsTheSameRace)
     const std::vector<GPBikeState> first = ride();
     globalRandomState = seed;
     race.track.RecordSplitBest(0, 1, 0, false);
+    race.bikes[0]->grass = race.bikes[0]->damage = 1;
     WorldInstances()[0]->body.SetPose({}, {0, 0, 0, 1});
     race.Reset();
     EXPECT_EQ(race.track.splits[0].bestBike, -1);
+    EXPECT_EQ(race.bikes[0]->grass + race.bikes[0]->damage, 0);
     EXPECT_NE(WorldInstances()[0]->body.position, Vector3{});
     const std::vector<GPBikeState> second = ride();
     for (size_t i = 0; i < first.size(); ++i)

@@ -1,6 +1,7 @@
 // Both circuits as a race finds them: where a cursor is on the road, what lies under it, and how bikes stand at the start.
 
 #include "RaceDay.h"
+#include "race/track/RecordFiles.h"
 
 #include <cmath>
 
@@ -68,6 +69,22 @@ TEST_F(Circuits, CursorCountsLapsAndSectorsBothWays)
                 EXPECT_EQ(lapLines, 2);
                 EXPECT_EQ(sectorLines, 4);
             }
+}
+
+TEST_F(Circuits, SectorsEndWhereTheTrackSays)
+{
+    for (const int number : openTracks)
+    {
+        const Track track(tracks[size_t(number)]);
+        const auto sectorAt = [&](double point)
+        {
+            TrackCursor cursor;
+            cursor.Locate(track, Walk{track, point}.Place());
+            return FindTimingSector(track, cursor.place);
+        };
+        for (const int line : ReadRecordFile<int>(track.base + "spline_splits"))
+            EXPECT_EQ(sectorAt(line + 0.5), sectorAt(line - 0.5) + 1) << track.base << line;
+    }
 }
 
 static void ExpectGround(const Track& track, const Vector3& place)

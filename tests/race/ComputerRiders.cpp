@@ -81,6 +81,17 @@ TEST_F(ComputerRiderTest, HarderRidersAreFaster)
     }
 }
 
+TEST_F(ComputerRiderTest, SomeReactFasterToTheLightsThanOthers)
+{
+    const auto race = MakeRace({});
+    while (race->clock < 3)
+        Tick(*race);
+    const auto waiting =
+        std::ranges::count_if(race->bikes, [](const auto& bike) { return bike->controls.throttle == 0; });
+    EXPECT_GT(waiting, 0);
+    EXPECT_LT(waiting, int(race->bikes.size()));
+}
+
 /// A player is still on the grid after a minute.
 TEST_F(ComputerRiderTest, OnlyGentleRidersWait)
 {

@@ -66,6 +66,10 @@ TEST_F(Rules, TheShowBeforeTheStartCanBeCutShort)
         << "once the logo hides the cut";
     begin(false, true, true);
     EXPECT_EQ(StepsOf(race, 170), (Steps{{UmbrellaGirls, 180}, {Lights, 180}}));
+    raceSettings.scoring = Scoring::Qualify;
+    begin(false, false, true);
+    EXPECT_EQ(StepsOf(race), (Steps{{Lights, 180}})) << "only a session waits for its players";
+    raceSettings.scoring = Scoring::Championship;
     begin(false, false, false);
     EXPECT_EQ(race.start.step, Racing);
     EXPECT_EQ(race.clock, 0);
@@ -157,6 +161,11 @@ TEST_F(Rules, ANewLapBringsEverybodyNewTimeForStunts)
         bike->stunts.Update(*bike);
         EXPECT_GT(bike->times.timeLimit, first) << bike->entry.IsPerson();
     }
+    race.clock = player.times.timeLimit + 60 * 1000; // long after his time was up
+    player.stunts.Update(player);
+    Place(player, 3, 10, 3);
+    player.stunts.Update(player);
+    EXPECT_GT(player.times.timeLimit, race.clock);
     raceSettings.stunts.timeLimitScale = 0;
     raceSettings.scoring = Scoring::Championship;
 }
@@ -231,6 +240,9 @@ TEST_F(Rules, FinishersKeepTheirPlaces)
     EXPECT_EQ(table[1].place, 3) << "two who still ride will be ahead";
     race.isShared = true;
     EXPECT_EQ(PlaceInRace(*race.bikes[3]), 3) << "in a session, too";
+    race.bikes[2]->times.lapsDown = 1;
+    EXPECT_EQ(PlaceInRace(*race.bikes[3]), 2) << "one of them has lost a lap as well";
+    race.bikes[2]->times.lapsDown = 0;
     race.isShared = false;
     EXPECT_EQ(table[1].lapsDown, 1);
     RecordRace(race, false);
@@ -452,8 +464,11 @@ TEST_F(Rules, StuntsCountWhenTheyAreOver)
         ride(false, 1);
     }
     EXPECT_EQ(bike.stunts[Stunt::Overtake].pending, 100 + 200);
-    bike.physics->body.crashed = true;
-    ride(false, 100);
+    for (const bool crashed : {true, false})
+    {
+        bike.physics->body.crashed = crashed;
+        ride(false, 200);
+    }
     EXPECT_EQ(bike.stunts.total, 100) << "a fall costs what was not over yet";
     EXPECT_EQ(bike.stunts.overtakeValue, 100) << "a fall ends the row";
 
