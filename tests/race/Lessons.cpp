@@ -4,6 +4,7 @@
 #include "core/SettingsLines.h"
 #include "gamedata/GhostFiles.h"
 #include "input/PlayerInput.h"
+#include "physics/Surfaces.h"
 #include "race/Ghosts.h"
 #include "race/lessons/Challenges.h"
 
@@ -122,6 +123,7 @@ TEST_F(LessonTest, EveryLessonCanBePassed)
 
 TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
 {
+    const int32_t& opened = GetPlayerProfile(0).record.tutorial = maxTutorials;
     for (const bool rides : {true, false})
     {
         Start(GameMode::Tutorial);
@@ -134,6 +136,7 @@ TEST_F(LessonTest, ALessonIsPassedByRidingAndFailedByWaiting)
         race->Reset();
         EXPECT_EQ(lesson.result, Tutorial::Result::None);
     }
+    EXPECT_EQ(opened, maxTutorials) << "practising an early one closes none";
     raceSettings.tutorial = 1; // braking: whoever rides straight through the boxes fails
     Start(GameMode::Tutorial);
     const BoxShape& stop =
@@ -172,6 +175,25 @@ TEST_F(LessonTest, LessonsWantToSeeWhatTheyAreAbout)
         }
         EXPECT_EQ(lesson.resultText, reason);
     }
+}
+
+TEST_F(LessonTest, LeavingTheLineForAWhileIsOneMistake)
+{
+    ExecuteConfigLine("tutorial/override/racing_line = false"); // as the game is shipped
+    raceSettings.tutorial = 2;
+    Tutorial& lesson = *Start(GameMode::Tutorial).school->lesson;
+    Ride(5, true);
+    Vector3& line = race->bikes[0]->cursor.linePosition;
+    for (int mistakes = 0; mistakes <= lesson.data.offlineLimit; ++mistakes)
+    {
+        EXPECT_EQ(lesson.result, Tutorial::Result::None) << mistakes;
+        lesson.Tick();
+        line.y += 100; // as if he had left it
+        for (int tick = 0; tick < 60; ++tick)
+            lesson.Tick();
+        line.y -= 100;
+    }
+    EXPECT_EQ(lesson.result, Tutorial::Result::Failed);
 }
 
 /// From the explanation to the guide, whom the computer plays without a recorded lap, and on to the player.
@@ -275,6 +297,22 @@ TEST_F(LessonTest, AChallengeEndsForGood)
     raceSettings.challenge = 99; // one that isn't there is not won at once
     EXPECT_FALSE(Start(GameMode::Training).challenge);
     raceSettings.challenge = 0;
+}
+
+TEST_F(LessonTest, AChallengesClockRunsFasterBesideTheRoad)
+{
+    Challenge& challenge = *Start(GameMode::Training).challenge;
+    Ride(10, true);
+    ASSERT_TRUE(challenge.timer.running);
+    const auto tickOn = [&](int surface)
+    {
+        race->bikes[0]->physics->body.wheels[0].materialId = surface;
+        challenge.Update();
+        const float before = challenge.timer.elapsed;
+        challenge.Update();
+        return challenge.timer.elapsed - before;
+    };
+    EXPECT_GT(tickOn(SurfaceGrass), 1.5f * tickOn(SurfaceTrack));
 }
 
 TEST(EventBoxes, AreOpenAtTheirFacesAndHaveNoHeight)
