@@ -184,12 +184,36 @@ TEST_F(ReplayTest, TheSameRaceIsRiddenAgainFromEveryKeyframe)
         race.replay.PrepareTick(race);
         EXPECT_EQ(race.isPaused, stands) << "after a single step";
     }
+    race.replay.Ask(ReplayRequest::SlowMotion);
+    int ridden = 0;
+    for (int step = 0; step < 40; ++step, ++StepCounter)
+    {
+        race.replay.PrepareTick(race);
+        ridden += !race.isPaused;
+    }
+    EXPECT_GT(ridden, 0);
+    EXPECT_LE(ridden, 20) << "slowly";
     race.replay.Ask(ReplayRequest::Leave);
     race.replay.PrepareTick(race);
     EXPECT_EQ(Hash(race), present);
     EXPECT_EQ(race.bikes[1]->pointClocks, passed) << "gaps are read from them";
     race.Reset();
     EXPECT_FALSE(race.replay.Watch(race)) << "it was another race";
+}
+
+TEST_F(ReplayTest, TheCameraTurnsToWhoeverFellLast)
+{
+    Race& race = StartRace(2, 4);
+    race.start.step = StartStep::Racing;
+    race.clock = 0;
+    race.replay.Record(race);
+    for (const int faller : {1, 3, 2})
+    {
+        race.bikes[size_t(faller)]->events.crash = true;
+        race.bikes[0]->hasNewSetup = true; // needs a keyframe
+        race.replay.Record(race);
+        EXPECT_EQ(race.replay.target, faller);
+    }
 }
 
 /// Riders look back and change gear again as they did, and nobody twitches at a keyframe. Falls may end elsewhere.
@@ -394,6 +418,7 @@ TEST_F(ReplayTest, GhostsRideOnlyLapsThatCount)
         player.times.lastLap = counts ? lap : LapTimes::none;
         race.replay.Record(race);
         EXPECT_EQ(race.replay.ghosts.BestLap().lapTime, best);
+        EXPECT_EQ(race.cues.back(), int(lap) == best ? Cue::Success : Cue::Lap);
     }
 }
 

@@ -126,8 +126,14 @@ TEST_F(RiderMoves, NothingJumps)
 TEST_F(RiderMoves, RidersWhoFlinchWhileBrakingSitUpSlowly)
 {
     Rider& rider = RideAlong();
+    const auto headAfterSecond = [&]
+    {
+        LargestStep(rider, 60);
+        return rider.pose.WorldMatrices()[ends[0]].translation.y;
+    };
+    const float before = headAfterSecond();
     rider.bike.controls.brake = 255;
-    LargestStep(rider, 60);
+    EXPECT_GT(headAfterSecond(), before + 0.05f) << "he sits up";
     ASSERT_TRUE(ChooseMovement(rider, ClipNearHit, CrashAny, NearHard));
     LargestStep(rider, 5);
     EXPECT_LT(LargestStep(rider, 120), 0.1f);
@@ -442,6 +448,23 @@ TEST_F(RiderMoves, RidersWhoLeapInAReplayStayWithTheirBike)
     EXPECT_LT(Vec3Length(bike.rider->move - pace), 0.05f) << "he may be thrown off at once";
     fall();
     EXPECT_LT(Vec3Length(bike.rider->Hips() - body.position), 20);
+}
+
+TEST_F(RiderMoves, RidersGetUpWhenTheyNoLongerSlide)
+{
+    Rider& rider = RideAlong();
+    rider.bike.physics->body.crashed = true;
+    const RiderClip& slide = FindSlide(rider);
+    for (const float speed : {0.5f, 0.0f})
+    {
+        FallInto(rider, slide);
+        for (int tick = 0; rider.clip == &slide && tick < 600; ++tick)
+        {
+            rider.move = {speed, 0, 0};
+            UpdateRider(rider);
+        }
+        EXPECT_EQ(rider.clip->Kind() == ClipRecover, speed == 0);
+    }
 }
 
 /// On the ground he may still roll over; once off it he stays up.
