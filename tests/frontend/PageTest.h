@@ -56,6 +56,17 @@ protected:
             Step(0, 40);
         }
     }
+    /// Nobody begins with this one.
+    static const RiderData* ChooseLastRider(PlayerProfile& player)
+    {
+        player.SelectBike(ListSelectableRiders(player.ChoiceSource(), 0, AllRidersUnlocked).back());
+        return player.ChoiceForClass(0).rider;
+    }
+    std::vector<uint32_t> DrawPages()
+    {
+        Draw([] { DrawScreens(); });
+        return Pixels(0, 0, Size, Size);
+    }
 
     PlayerProfile& player = GetPlayerProfile(0);
 };

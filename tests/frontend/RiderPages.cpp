@@ -3,6 +3,7 @@
 #include "common/Packers.h"
 #include "common/Save.h"
 #include "frontend/Backdrop.h"
+#include "frontend/BikeViewer.h"
 #include "frontend/MenuWithRider.h"
 #include "frontend/Multiplayer.h"
 #include "frontend/RiderEditor.h"
@@ -29,6 +30,29 @@ TEST_F(RiderPages, SteppingThroughRidersAndTakingOne)
     EXPECT_NE(player.ChoiceForClass(0).rider->GetRiderKey(), before);
     Press({ButtonBack});
     EXPECT_EQ(result, Screen::Back);
+
+    const RiderData* const last = ChooseLastRider(player);
+    GoToScreen(std::make_shared<RiderSelectScreen>(player, 0, AllRidersUnlocked), {});
+    Press({ButtonLeft, ButtonRight, ButtonSelect});
+    EXPECT_EQ(player.ChoiceForClass(0).rider, last);
+}
+
+TEST_F(RiderPages, EachRiderIsSeenWhileChoosing)
+{
+    GoToScreen(std::make_shared<RiderSelectScreen>(player, 0, AllRidersUnlocked), {});
+    Step(0, 40);
+    const auto drawStage = [&] // the rider's part of the page
+    {
+        Draw([] { DrawScreens(); });
+        return Pixels(Size / 2, 0, Size, Size * 3 / 4);
+    };
+    const std::vector<uint32_t> before = drawStage();
+    Step(ButtonRight);
+    const std::vector<uint32_t> after = drawStage();
+    int changes = 0;
+    for (size_t i = 0; i < after.size(); ++i)
+        changes += !ColoursAgree(after[i], before[i], 24);
+    EXPECT_GT(changes, 60) << "nobody moves that much in a step";
 }
 
 TEST_F(RiderPages, APackedGameHasItsFlagsAndMaps)
@@ -172,18 +196,27 @@ TEST_F(RiderPages, LooksChangePlacesUntilNobodyIsMade)
     EXPECT_EQ(player.record.appearances[0].helmet, 0u);
 }
 
+TEST_F(RiderPages, ANewNumberIsPaintedOnTheBike)
+{
+    constexpr float fromTheFront = 3.14f;
+    BikeViewer viewer;
+    const auto drawWith = [&](int number)
+    {
+        player.rider.SetNumber(number);
+        viewer.ShowCustomRider(player.rider, 0);
+        Draw([&] { viewer.Draw({{0, 0}, {1, ScreenBottom}}, fromTheFront, 0); });
+        return Pixels(0, 0, Size, Size);
+    };
+    EXPECT_NE(drawWith(11), drawWith(88));
+}
+
 TEST_F(RiderPages, PaintComesBackWithTheDevice)
 {
     GoToScreen(std::make_shared<RiderEditor>(player, 0, false), [](int) {});
     Step(0, 40);
-    const auto draw = [&]
-    {
-        Draw([] { DrawScreens(); });
-        return Pixels(0, 0, Size, Size);
-    };
-    const std::vector<uint32_t> before = draw();
+    const std::vector<uint32_t> before = DrawPages();
     EXPECT_TRUE(ResetDevice());
-    EXPECT_EQ(draw(), before);
+    EXPECT_EQ(DrawPages(), before);
 }
 
 TEST_F(RiderPages, TheCustomRiderStandsBesideMenusAsPainted)
