@@ -4,6 +4,7 @@
 #include "core/GameState.h"
 #include "core/Random.h"
 #include "core/SettingsLines.h"
+#include "core/Strings.h"
 #include "files/Mount.h"
 #include "frontend/Extras.h"
 #include "frontend/Frontend.h"
@@ -56,6 +57,10 @@ protected:
     }
 
     static const MenuScreen& Menu() { return dynamic_cast<const MenuScreen&>(*CurrentScreen(PageLayer)); }
+    static const RiderData* StagedRider()
+    {
+        return dynamic_cast<const RiderStage&>(*CurrentScreen(PageLayer)).StagedRider().rider;
+    }
 };
 
 /// Keeps profiles in an empty folder for as long as it exists.
@@ -94,12 +99,34 @@ TEST_F(MenuPages, StartOnAPadJoinsTheGame)
 TEST_F(MenuPages, APadDeletesProfilesAsKeysDo)
 {
     const KeptProfiles profiles;
-    EXPECT_TRUE(CreateProfile("Ann"));
+    EXPECT_TRUE(CreateProfile("Ann") && CreateProfile("Ben"));
+    const std::vector<std::string> names = FindSavedProfiles().names;
     Hands hands;
     player.signedIn = false;
     ShowFirstSignOn();
     hands.Press(Hand::Pad, {Hands::Pause, Hands::Extra, Hands::Right, Hands::A});
-    EXPECT_FALSE(IsProfileSaved("Ann"));
+    EXPECT_FALSE(IsProfileSaved(names[0]));
+    hands.Press(Hand::Pad, {Hands::A});
+    EXPECT_EQ(GetPlayerProfile(1).record.name, names[1]) << "the next one";
+    GetPlayerProfile(1).Reset();
+}
+
+TEST_F(MenuPages, TheRiderOfTheSelectedProfileStandsBesideIt)
+{
+    const KeptProfiles profiles;
+    EXPECT_TRUE(CreateProfile("Ann"));
+    SignInPlayerProfiles({{0, "Ann"}}, SignInRule::OnePlayer, [](bool) {});
+    const RiderData* const usual = player.ChoiceForClass(0).rider;
+    const RiderData* const chosen = ChooseLastRider(player);
+    AutoSaveSettingsAndProfiles();
+    player.signedIn = false;
+    Hands hands;
+    hands.UnplugPad();
+    ShowFirstSignOn();
+    hands.Press(Hand::Keyboard, {});
+    EXPECT_EQ(StagedRider(), chosen);
+    hands.Press(Hand::Keyboard, {Hands::Down});
+    EXPECT_EQ(StagedRider(), usual) << "of a new player";
 }
 
 TEST_F(MenuPages, ALonePlayerTurnsRidersAndFeelsRumbleWithAnyPad)
@@ -600,6 +627,7 @@ TEST_F(MenuPages, GuestsComeToARaceWhenTheyWantTo)
         party.Join(1);
         party.Run(60);
         session = &party[1];
+        session->Say("Not yet");
         const auto call = [&]
         {
             party.Call();
@@ -616,6 +644,7 @@ TEST_F(MenuPages, GuestsComeToARaceWhenTheyWantTo)
         EXPECT_FALSE(comesAfter(ButtonBack));
         isInLobby ? ShowLobby() : call();
         EXPECT_TRUE(comesAfter(ButtonSelect)) << "he changes his mind, or comes to the next one";
+        EXPECT_EQ(session->linesRead, session->lineCount) << "nothing is said again in the race";
         menuMode.load();
         EXPECT_TRUE(IsLobbyShown()) << "after the race";
         CloseVideo();
@@ -643,17 +672,13 @@ TEST_F(MenuPages, AHostMakesACommentatorAndSendsPlayersAway)
     party.Run(60);
     session = &party[2];
     const std::string reason = LookupText(session->failure);
-    const auto draw = [&]
-    {
-        Press({});
-        Draw([] { DrawScreens(); });
-        return Pixels(0, 0, Size, Size);
-    };
     UpdateSessionPages();
-    const std::vector<uint32_t> news = draw();
+    Press({});
+    const std::vector<uint32_t> news = DrawPages();
     Press({ButtonSelect});
     ShowAlert(reason);
-    EXPECT_EQ(draw(), news) << "they learn why";
+    Press({});
+    EXPECT_EQ(DrawPages(), news) << "they learn why";
     SetGameStateFlags(0);
 }
 
@@ -672,6 +697,30 @@ TEST_F(MenuPages, WhatIsSaidInTheLobbyReachesTheOthers)
     party.Run(60);
     ASSERT_FALSE(party[0].lines.empty());
     EXPECT_EQ(party[0].lines.back().text, "Hello");
+    session = nullptr;
+}
+
+TEST_F(MenuPages, TheLobbySaysWhoLeadsAndWhoRides)
+{
+    Party party(1);
+    party.Join(1);
+    party.Run(60);
+    session = &party[0];
+    NetPeer& guest = *session->peers[1];
+    ShowLobby();
+    Press({});
+    guest.state = PeerState::Rides;
+    const std::vector<uint32_t> before = DrawPages();
+    guest.state = PeerState::BeforeStart;
+    EXPECT_EQ(DrawPages(), before) << "the grid is part of the race";
+
+    const auto firstLineChangedBy = [&](uint32_t pointsOfHost, uint32_t pointsOfGuest)
+    {
+        session->here->players[0].points = pointsOfHost;
+        guest.players[0].points = pointsOfGuest;
+        return (std::ranges::mismatch(before, DrawPages()).in1 - before.begin()) / Size;
+    };
+    EXPECT_NEAR(firstLineChangedBy(0, 5), firstLineChangedBy(5, 5), 1) << "the guest is now at the top";
     session = nullptr;
 }
 
@@ -815,7 +864,9 @@ TEST_F(MenuPages, QualifyingIsNotRepeatedForAHostWhoOnlyLooksAtOtherGrids)
 
     sessionOptions = {.grid = SessionOptions::Qualified, .scoring = uint8_t(Scoring::Qualify)};
     ShowSessionOptions(0, [] {});
-    Press({ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect});
+    Press({ButtonDown, ButtonDown, ButtonDown, ButtonDown, ButtonSelect, ButtonRight, ButtonSelect});
+    EXPECT_EQ(sessionOptions.qualifyingMinutes, SessionOptions().qualifyingMinutes + 1);
+    Press({ButtonUp, ButtonSelect, ButtonLeft, ButtonSelect});
     EXPECT_TRUE(sessionOptions.qualifyingLeg) << "races have a grid again";
 }
 
@@ -889,16 +940,21 @@ TEST_F(MenuPages, RowsChangeWhatTheySay)
             Press({ButtonDown}); // the gearbox has a page of its own
     }
 
-    SetGameStateFlags(InFrontend);
-    ShowSoundOptions();
-    for (int32_t* const volume :
-         {&settings.effectsVolume, &settings.musicVolume, &settings.raceMusicVolume, &settings.speechVolume})
+    const auto expectVolumes = [](uint32_t where, std::initializer_list<int32_t*> volumes)
     {
-        const int before = *volume;
-        Press({ButtonSelect, ButtonRight, ButtonSelect, ButtonDown});
-        EXPECT_EQ(std::exchange(*volume, before), before + 1);
-    }
-    SetGameStateFlags(0);
+        SetGameStateFlags(where);
+        ShowSoundOptions();
+        for (int32_t* const volume : volumes)
+        {
+            const int before = *volume;
+            Press({ButtonSelect, ButtonRight, ButtonSelect, ButtonDown});
+            EXPECT_EQ(std::exchange(*volume, before), before + 1);
+        }
+        SetGameStateFlags(0);
+    };
+    expectVolumes(InFrontend, {&settings.effectsVolume, &settings.musicVolume, &settings.raceMusicVolume,
+                               &settings.speechVolume});
+    expectVolumes(InRace, {&settings.effectsVolume, &settings.raceMusicVolume});
 
     ShowPreRaceOptions(player, player.record.quickRace, {PreRaceRow::EditRider, PreRaceRow::PlayerOptions});
     Press({ButtonSelect});
@@ -931,11 +987,14 @@ TEST_F(MenuPages, EachFriendHasOptionsOfHisOwn)
 {
     PlayerProfile& third = GetPlayerProfile(2);
     third.signedIn = true;
+    const RiderData* const rider = ChooseLastRider(third);
     Step(0);
     SetGameStateFlags(InFrontend);
-    lastMainMenuRow = MainMenuRow::Options;
-    menuMode.load(); // after a race
+    ShowMainMenu();
+    Press({ButtonDown, ButtonDown, ButtonSelect});
+    menuMode.load(); // as after a race
     Press({ButtonSelect, ButtonDown, ButtonSelect});
+    EXPECT_EQ(StagedRider(), rider);
     Press({ButtonDown, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect}); // which names he sees
     EXPECT_NE(third.record.nameDisplay, player.record.nameDisplay);
 
@@ -1110,6 +1169,31 @@ TEST_F(MenuPages, ReplaysAreWatchedAndDeletedPageByPage)
     EXPECT_EQ(Menu().items.size(), 8u) << "the page before";
 }
 
+TEST_F(MenuPages, TheBestLapsOfATrackEndWithThePlayersOwn)
+{
+    auto& laps = settings.bestLaps[size_t(openTracks[0])];
+    const auto before = laps;
+    laps.fill({.name = "Ann", .time = 5000});
+    ShowSinglePlayerMenu();
+    Press({ButtonDown, ButtonSelect});
+    const std::vector<uint32_t> usual = DrawPages();
+    size_t shown = 0, last = 0;
+    for (size_t place = 0; place < laps.size(); ++place)
+    {
+        const BestLap lap = std::exchange(laps[place], {.name = "Ben", .time = 8888});
+        if (DrawPages() != usual)
+        {
+            ++shown;
+            last = place;
+        }
+        laps[place] = lap;
+    }
+    EXPECT_EQ(last + 1, shown) << "no place is left out";
+    CopyText(laps.back().name, player.record.name);
+    EXPECT_NE(DrawPages(), usual) << "his own, however slow";
+    laps = before;
+}
+
 TEST_F(MenuPages, ATimeTrialIsRiddenAgainstTheOwnBestLap)
 {
     const KeptProfiles profiles;
@@ -1120,6 +1204,8 @@ TEST_F(MenuPages, ATimeTrialIsRiddenAgainstTheOwnBestLap)
     EXPECT_TRUE(
         SaveGhostSlot(player.Folder(), raceSetup.track, lap.stream, PackBikeGameData(bikeGameData[0])));
     ShowSinglePlayerMenu();
-    Press({ButtonDown, ButtonSelect, ButtonSelect});
+    Press({ButtonDown, ButtonSelect, ButtonExtra, ButtonDown, ButtonSelect, ButtonLeft, ButtonSelect});
+    EXPECT_EQ(player.record.timeTrialOption, ProfileRecord::NoGhost);
+    Press({ButtonDown, ButtonSelect, ButtonSelect, ButtonBack, ButtonSelect}); // he changes his mind
     EXPECT_EQ(loadedGhost.lapTime, lap.stream.lapTime);
 }
