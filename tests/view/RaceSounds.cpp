@@ -66,6 +66,12 @@ protected:
         while (ride->start.step < StartStep::Racing)
             Listen();
     }
+    /// On or off, with the tyres' squeals.
+    static void TurnEngine(const char* value)
+    {
+        for (const char* const sound : {"sound/bike/EnableEngine", "sound/bike/EnableSkid"})
+            FindTweakVariable(sound)->SetFromTexts(0, value, value, true);
+    }
     void TearDown() override
     {
         FindTweakVariable("sound/stream/enable")->SetFromTexts(0, "true", "true", true);
@@ -118,7 +124,7 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
     BeginAlone();
     std::vector<float> last(4 * 735 * 2);
     int clear = 0, all = 0, highestGear = 0;
-    float revs[4]{};
+    float revs[4]{}, loudestIdle = 0;
     for (int tick = 0; tick < 60 * 40; ++tick)
     {
         const std::vector<float> more = Listen();
@@ -128,6 +134,9 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
         ASSERT_TRUE(bike.Bike());
         revs[tick % 4] = bike.Revs();
         highestGear = std::max(highestGear, bike.Bike()->pose.displayGear);
+        for (const EnginePart part : {AccPart, TopPart})
+            if (bike.OpenThrottle() < 0.05f)
+                loudestIdle = std::max(loudestIdle, bike.PartVolume(part));
         if (tick % 4 != 3)
             continue;
         const EngineSound& sound = LoadEngineSound(*GetBikeModel(bike.Bike()->data.bikeModelIndex));
@@ -142,6 +151,7 @@ TEST_F(HeardRace, AnEngineSingsItsRevsThroughAllGears)
         clear += on > 3 * between;
         ++all;
     }
+    EXPECT_LT(loudestIdle, 0.1f) << "with a closed throttle";
     EXPECT_GE(highestGear, 4);
     EXPECT_GT(clear, all * 4 / 5) << "of " << all;
 }
@@ -219,12 +229,7 @@ TEST_F(HeardRace, TheFieldTakesItsNoiseAlong)
 TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)
 {
     BeginAlone();
-    const auto turn = [](const char* value)
-    {
-        for (const char* const sound : {"sound/bike/EnableEngine", "sound/bike/EnableSkid"})
-            FindTweakVariable(sound)->SetFromTexts(0, value, value, true);
-    };
-    turn("0");
+    TurnEngine("0");
     cameras[0].mode = CameraCockpit;
     Listen(60 * 10);
     EXPECT_GT(Peak(Listen()), 100);
@@ -232,7 +237,30 @@ TEST_F(HeardRace, TheWindStaysWithTheBikeThatTheViewerLeaves)
     cameras[0].mode = CameraFree;
     Listen(20);
     EXPECT_LT(Peak(Listen()), 1);
-    turn("1");
+    TurnEngine("1");
+}
+
+TEST_F(HeardRace, AWetRoadHisses)
+{
+    BeginAlone();
+    TurnEngine("0");
+    TweakVariable& dryVolume = *FindTweakVariable("sound/bike/rumble/RoadRumbVolRange");
+    dryVolume.SetFromTexts(0, "2", "2", true); // a dry road is hardly heard
+    Listen(60 * 10);
+    const auto hiss = [&](bool isWet) // dB
+    {
+        ride->bikes[0]->entry.wetWeather = isWet;
+        Listen(40);
+        const std::vector<float> heard = Listen(60);
+        std::vector<float> changes;
+        for (size_t i = 2; i < heard.size(); ++i)
+            changes.push_back(heard[i] - heard[i - 2]);
+        return Level(changes, 0) - Level(heard, 0);
+    };
+    const double dry = hiss(false);
+    EXPECT_GT(hiss(true), dry + 6);
+    dryVolume.SetFromTexts(0, "0", "0", true);
+    TurnEngine("1");
 }
 
 TEST_F(HeardRace, PlayersHearWhatTheRaceTellsThem)
@@ -259,6 +287,25 @@ TEST_F(HeardRace, EveryOpenTrackHasMusic)
         StartRaceMusic(track);
         Hear(2);
         EXPECT_TRUE(IsStreamPlaying(StreamKind::Music)) << tracks[size_t(track)].key.Text();
+    }
+}
+
+TEST_F(HeardRace, MusicBeginsWithEachStart)
+{
+    Begin({.bikes = 1});
+    for (const bool isRestart : {false, true})
+    {
+        if (isRestart)
+        {
+            ride->Reset();
+            ResetRaceSounds();
+        }
+        Listen(10);
+        EXPECT_FALSE(IsStreamPlaying(StreamKind::Music)) << isRestart;
+        while (ride->start.step < StartStep::Racing)
+            Listen();
+        Listen(10);
+        EXPECT_TRUE(IsStreamPlaying(StreamKind::Music)) << isRestart;
     }
 }
 

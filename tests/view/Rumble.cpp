@@ -59,4 +59,7 @@ TEST_F(PadRumble, TellsTheBrakesButLeavesAnIdlePadAlone)
         weaker = felt;
         ride(120);
     }
+    ride(30, 90);
+    race->replay.isPlaying = true;
+    EXPECT_EQ(ride(1), std::pair(0, 0)) << "he only watches";
 }
