@@ -24,6 +24,7 @@
 #include <array>
 #include <cmath>
 #include <filesystem>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -131,6 +132,7 @@ TEST_F(Cameras, EveryModeFilmsLaps)
         StartRace(track, 6);
         cameras.assign(std::size(rows), {});
         std::array<Film, std::size(rows)> films;
+        int startShots = 0;
         for (size_t i = 0; i < std::size(rows); ++i)
         {
             cameras[i].target = race->order[0];
@@ -145,8 +147,10 @@ TEST_F(Cameras, EveryModeFilmsLaps)
             UpdateCameras();
             for (size_t i = 0; i < std::size(rows); ++i)
                 films[i].Note(cameras[i], before[i]);
+            startShots += race->clock > 60 * 60 && cameras[0].trackNode == 0;
             race->FinishTick();
         }
+        EXPECT_EQ(startShots, 0) << "the first camera beside the track is for the start";
         for (size_t i = 0; i < std::size(rows); ++i)
         {
             const ModeRow& row = rows[i];
@@ -179,7 +183,7 @@ TEST_F(Cameras, TheGridIsShownBeforeTheStart)
             CreateRaceCameras();
             ResetViews();
             Film film;
-            std::set<StartStep> seen;
+            std::map<StartStep, float> ways; // of the camera
             for (int i = 0; i < 60 * 60 && race->start.step < StartStep::Lights; ++i)
             {
                 const Camera before = cameras[0];
@@ -187,11 +191,13 @@ TEST_F(Cameras, TheGridIsShownBeforeTheStart)
                 UpdateCameras();
                 race->FinishTick();
                 ASSERT_EQ(cameras[0].mode, CameraGrid);
-                seen.insert(cameras[0].grid.step);
+                ways[cameras[0].grid.step] += Vec3Length(cameras[0].positionDelta);
                 film.Note(cameras[0], before);
             }
             EXPECT_EQ(cameras[0].target->index, player);
-            EXPECT_GE(seen.size(), 2u);
+            EXPECT_GE(ways.size(), 2u);
+            for (const auto& [step, way] : ways)
+                EXPECT_GT(way, 0.5f) << "the picture stands still in step " << int(step);
             EXPECT_LT(film.unseen, film.ticks / 12) << film.ticks;
             EXPECT_GT(film.lowest, 0.2f);
             EXPECT_LT(film.longestStep, 0.15f);
@@ -360,6 +366,37 @@ TEST_F(Cameras, TelevisionLooksOverOthersAtItsTarget)
         EXPECT_LT(farthestHop, 0.1f) << track << ": whoever rushes past a camera shakes it a little";
         cameras.clear();
     }
+}
+
+/// It steps closer instead of zooming in.
+TEST_F(Cameras, TelevisionShowsItsTargetAsLargeInAWiderView)
+{
+    StartRace("lemans_2004", 1);
+    FloatTweakVariable& least = MinTolmFov(race->track.data.index);
+    Camera views[2];
+    for (Camera& view : views)
+    {
+        view.target = race->bikes[0].get();
+        view.SetMode(CameraTolm);
+    }
+    constexpr int ticks = 60 * 90;
+    int alike = 0, wider = 0;
+    for (int tick = 0; tick < ticks; ++tick)
+    {
+        Tick(*race);
+        float halfHeights[2];
+        for (const int i : {0, 1})
+        {
+            least.SetClamped(i == 0 ? 0 : 0.4f);
+            views[i].Update(false);
+            halfHeights[i] = InPicture(views[i], views[i].focus).z;
+        }
+        alike += std::fabs(halfHeights[1] / halfHeights[0] - 1) < 0.2f;
+        wider += views[1].fov > views[0].fov + 0.05f;
+    }
+    ResetTolmMinFov();
+    EXPECT_GT(wider, ticks / 4);
+    EXPECT_GT(alike, ticks * 9 / 10);
 }
 
 TEST_F(Cameras, ChangesAreCuts)

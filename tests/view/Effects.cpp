@@ -10,6 +10,7 @@
 #include "physics/Physics.h"
 #include "render/PostEffects.h"
 #include "render/SceneSettings.h"
+#include "render/VisibilityTests.h"
 #include "view/LoadTexture.h"
 #include "view/TrackSettings.h"
 #include "view/effects/LensDroplets.h"
@@ -19,6 +20,7 @@
 #include "view/effects/Particles.h"
 #include "view/effects/RoadMirror.h"
 #include "view/effects/SkidMarks.h"
+#include "view/effects/SunGlare.h"
 #include "view/effects/TrackAir.h"
 
 #include <algorithm>
@@ -164,6 +166,20 @@ TEST_F(Effects, SmokeNeverRunsOutOfPlaces)
     particleLooks[ParticleSmoke].spawnRate = 10.7979f;
 }
 
+/// Less than one particle a tick.
+TEST_F(Effects, GentleBrakingSmokesALittle)
+{
+    LoadParticleTextures();
+    for (int tick = 0; tick < 30; ++tick)
+    {
+        MoveTo({0, 0, 0.1f * float(tick)});
+        bike.wheels[1].lock = 0.5f;
+        UpdateParticles(Sources());
+    }
+    EXPECT_GT(CountParticles(ParticleSmoke), 2);
+    EXPECT_LT(CountParticles(ParticleSmoke), 20);
+}
+
 /// A particle shows one of four pictures in a texture: what reached across their borders would end in straight edges.
 TEST_F(Effects, NoParticleIsCutOff)
 {
@@ -209,6 +225,10 @@ TEST_F(Effects, AMarkHasNoGapWhereItsStripsMeet)
         }
     EXPECT_GT(marked, 20);
     EXPECT_EQ(marked, last - first + 1);
+    const auto rednessAt = [&](int row)
+    { return int(Pixel(Size / 2, row) >> 16 & 0xFF) - int(Pixel(Size / 2, row) & 0xFF); };
+    EXPECT_GT(rednessAt(first + 2), 10) << "earth";
+    EXPECT_LT(rednessAt(last), 5) << "rubber";
 
     const int before = Changed();
     ResetDevice();
@@ -313,6 +333,64 @@ TEST_F(Effects, TheirFilesNameRealSettings)
             }
         EXPECT_GT(count, 10) << weather;
     }
+}
+
+TEST_F(Effects, TheSunBlindsUntilSomethingHidesIt)
+{
+    CreateVisibilityTests();
+    ResetSunGlare();
+    sunGlareView.fadeStart.SetClamped(10); // the picture is small
+    const auto look = [&](bool isHidden)
+    {
+        for (int frame = 0; frame < 30; ++frame)
+            DrawView(
+                [&]
+                {
+                    const Vector3 sunlight = -camera.forward;
+                    if (isHidden)
+                    {
+                        const KeepCamera keep;
+                        SetOrthographicProjection(0, Size, 0, Size, 0, 1);
+                        BindDrawTextures({}, 0, NoCulling | NoFog, SHADER_GOURAUD);
+                        FillRectangle(0, 0, Size, Size, 0xFF808080, 0.5f);
+                        FlushBatch();
+                    }
+                    IssueSunQueries(camera, sunlight);
+                    DrawSunGlare(camera);
+                });
+        return Changed();
+    };
+    EXPECT_GT(look(false), 100);
+    EXPECT_EQ(look(true), 0);
+    sunGlareView.fadeStart.SetClamped(100);
+}
+
+TEST_F(Effects, AWetRoadShowsItsPictureUpsideDown)
+{
+    raceSettings.weather = Weather::Rainy;
+    LoadReflectionTextures();
+    DrawView(
+        [&]
+        {
+            const auto drawBelow = [&]
+            {
+                const Vector3 place = camera.position + camera.forward * 10 - camera.up * 2;
+                SetWorldMatrix({});
+                BindDrawTextures({}, 0, NoCulling | NoFog, SHADER_GOURAUD);
+                QueueColouredTriangle({{place, 0xFFFF0000},
+                                       {place + Vector3{1, 0, 0}, 0xFFFF0000},
+                                       {place + camera.up, 0xFFFF0000}});
+            };
+            EXPECT_TRUE(DrawReflectionPass(camera, drawBelow, [] {}));
+        });
+    Keep(sharedTargets.reflection->surface);
+    const int width = sharedTargets.reflection->Width(), height = sharedTargets.reflection->Height();
+    int red[2] = {}; // in the upper half and in the lower one
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            red[y >= height / 2] += (Pixel(x, y) & 0xFFFFFF) == 0xFF0000;
+    EXPECT_GT(red[0], 10);
+    EXPECT_EQ(red[1], 0);
 }
 
 TEST_F(Effects, AMirrorTurnsThingsOverAtTheirGround)

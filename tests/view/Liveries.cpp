@@ -66,6 +66,12 @@ struct Liveries : PictureTest
             }
         return count;
     }
+    static LogoSide WholePicture()
+    {
+        LogoSide side;
+        side.place = {{{{Size, 0, 0}, {0, Size, 0}, {0, 0, 1}}}, {Size / 2, Size / 2, 0}};
+        return side;
+    }
 };
 
 TEST_F(Liveries, EveryBikeTakesThePlayersColoursAndNumber)
@@ -106,6 +112,23 @@ TEST_F(Liveries, NumbersShrinkWithTheirBike)
     textureSettings.maxsize = largest;
 }
 
+TEST_F(Liveries, ANewNumberShowsAtOnceAndInItsPlace)
+{
+    LiveryPainter painter;
+    const OverlayLayout& front = bikeLiveries[0].overlayLayout[0];
+    const auto paint = [&](int number)
+    {
+        Look(painter.PreviewBike(0, number, {}));
+        return Pixels(front.x / 2 - 50, front.y / 2 - 50, front.x / 2 + 50, front.y / 2 + 50);
+    };
+    const std::vector<uint32_t> before = paint(38), after = paint(88);
+    int changed[2] = {}; // left and right of the place
+    for (size_t i = 0; i < before.size(); ++i)
+        changed[i % 100 >= 50] += before[i] != after[i];
+    EXPECT_GT(changed[0], 20);
+    EXPECT_LT(changed[1], changed[0] / 5);
+}
+
 TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)
 {
     LiveryPainter painter;
@@ -136,11 +159,20 @@ TEST_F(Liveries, LogosLieOnBothSidesAndNowhereElse)
     EXPECT_TRUE(above() == before) << "above the logos the paint stays as it was";
 }
 
+TEST_F(Liveries, LayersHaveAWidthAndAHeight)
+{
+    LogoPictures pictures;
+    LogoLayer layer = Layer(LogoLayer::Rectangle, 0, 0, 200, 0xFF0000);
+    layer.height = 60;
+    Draw([&] { DrawLogoLayer(layer, WholePicture(), pictures); });
+    EXPECT_COLOUR(10, Size / 2, 0xFF0000);
+    EXPECT_COLOUR(Size / 2, 10, 0);
+}
+
 TEST_F(Liveries, AnOutlineHidesNothingOfItsLayer)
 {
     LogoPictures pictures;
-    LogoSide side;
-    side.place = {{{{Size, 0, 0}, {0, Size, 0}, {0, 0, 1}}}, {Size / 2, Size / 2, 0}};
+    LogoSide side = WholePicture();
     side.isOutline = true;
     side.tint = {200, 200, 200};
     for (int kind = LogoLayer::Text; kind <= LogoLayer::Picture; ++kind)

@@ -16,8 +16,11 @@
 #include "input/PlayerInput.h"
 #include "race/Race.h"
 #include "render/PostEffects.h"
+#include "render/SceneSettings.h"
 #include "render/TextHook.h"
 #include "ui/Font.h"
+#include "ui/LoadingPicture.h"
+#include "view/LogoWipes.h"
 #include "view/RaceNames.h"
 #include "view/RiderMarkers.h"
 #include "view/View.h"
@@ -79,6 +82,22 @@ struct RaceBikes : PictureTest
         LoadRiderModels();
         for (int i = 0; i < 60; ++i)
             race.Advance();
+        return race;
+    }
+    /// A player and computer riders on the grid, with all that is seen of a race.
+    Race& StartView(int bikes)
+    {
+        ClearGrid();
+        AddAIRacers(bikes, 0);
+        bikeGameData[0].type = BikeType::Human;
+        bikeGameData[0].playerNumber = 0;
+        raceSettings.weather = Weather::Sunny;
+        raceSetup.track = FindTrackByName("lemans_2004");
+        Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
+        LoadView();
+        race.Advance();
+        UpdateView();
+        race.FinishTick();
         return race;
     }
     /// What a camera sees in front of one colour.
@@ -157,6 +176,9 @@ TEST_F(RaceBikes, PlayersRideWhatTheyPainted)
     Film(other, {4, 1, 0.5f});
     EXPECT_GT(Count(isPink), 4000);
     EXPECT_GT(Count(isYellow), 4000) << "his leathers";
+    other.awayFade = 240;
+    Film(other, {4, 1, 0.5f});
+    EXPECT_LT(Count(isPink) + Count(isYellow), 100) << "the rider fades with the bike";
     other.absent = true;
     Film(other, {4, 1, 0.5f});
     EXPECT_EQ(Count(isPink), 0) << "he has left the session";
@@ -254,6 +276,11 @@ TEST_F(RaceBikes, ShadowsStayWholeWhereTheRoadRises)
     const int flat = countShaded(-0.3f);
     EXPECT_GT(flat, 1000);
     EXPECT_NEAR(countShaded(0.045f), flat, flat / 50);
+    for (const char* line : {"lod/bike/shadow/quota/1 = 0", "lod/rider/shadow/quota/1 = 0"})
+        ExecuteConfigLine(line);
+    EXPECT_NEAR(countShaded(-0.3f), flat, flat / 4) << "in the coarse shapes of a whole field";
+    for (const char* line : {"lod/bike/shadow/quota/1 = 3", "lod/rider/shadow/quota/1 = 3"})
+        ExecuteConfigLine(line);
 }
 
 TEST_F(RaceBikes, TheRoadStaysDarkBelowAWheelThatIsLiftedForATick)
@@ -406,16 +433,10 @@ TEST_F(RaceBikes, TheWholeViewLivesOnWithEachTick)
     PlayerInputs[0].AddDevice(platform::AttachedDevices().back().id);
     lastUsedDevice = platform::DeviceKind::Pad;
     playerGameData[0].displayAINames.SetValidated(true);
-    ClearGrid();
-    AddAIRacers(2, 0);
-    bikeGameData[0].type = BikeType::Human;
-    bikeGameData[0].playerNumber = 0;
-    raceSetup.track = FindTrackByName("lemans_2004");
-    Race& race = *NewInScope<Race>(tracks[size_t(raceSetup.track)]);
-    LoadView();
+    Race& race = StartView(2);
     const Camera& camera = cameras[0];
     EXPECT_EQ(camera.mode, CameraGrid);
-    int hardest = 0;
+    int hardest = 0, ticksWithHost = 0;
     while (race.clock < 60)
     {
         PollInput();
@@ -424,6 +445,7 @@ TEST_F(RaceBikes, TheWholeViewLivesOnWithEachTick)
         UpdateView();
         race.FinishTick();
         hardest = std::max(hardest, pad.motors.second);
+        ticksWithHost += FindGridHost(camera).has_value();
 
         const BikePose& own = race.bikes[0]->pose;
         race.bikes[1]->pose.position = own.position + own.heading * 20 + race.bikes[0]->Side() * 5;
@@ -433,10 +455,93 @@ TEST_F(RaceBikes, TheWholeViewLivesOnWithEachTick)
         DrawRaceNames(camera);
     }
     EXPECT_GT(hardest, 2000);
+    EXPECT_GT(ticksWithHost, 100);
+    EXPECT_FALSE(FindGridHost(camera)) << "she would stand on the road";
     EXPECT_EQ(clearest, 255u);
     PrintTextHook = nullptr;
     PlayerInputs[0].Clear();
     playerGameData[0].displayAINames.SetValidated(false);
+}
+
+/// All views are drawn before the first one gets what lies on its lens.
+TEST_F(RaceBikes, OnASharedScreenEachViewNamesTheRidersInIt)
+{
+    static int printed;
+    PrintTextHook = [](const PrintedText&) { ++printed; };
+    viewCount = 2;
+    Race& race = StartView(2);
+    const BikePose& own = race.bikes[0]->pose;
+    race.bikes[1]->pose.position = own.position + own.heading * 20 + race.bikes[0]->Side() * 5;
+    for (Camera& camera : cameras)
+    {
+        playerGameData[size_t(camera.viewIndex)].displayAINames.SetValidated(true);
+        camera.target = race.bikes[0].get();
+        camera.SetMode(camera.viewIndex == 0 ? CameraChase : CameraRear);
+    }
+    UpdateCameras();
+    UpdateRaceNames();
+    int names[2];
+    Draw(
+        [&]
+        {
+            for (Camera& camera : cameras)
+                DrawView(camera);
+            for (const Camera& camera : cameras)
+            {
+                printed = 0;
+                DrawLens(camera);
+                names[camera.viewIndex] = printed;
+            }
+        });
+    EXPECT_EQ(names[0], 1);
+    EXPECT_EQ(names[1], 0) << "he looks back";
+    viewCount = 1;
+    for (PlayerGameData& options : playerGameData)
+        options.displayAINames.SetValidated(false);
+    PrintTextHook = nullptr;
+}
+
+TEST_F(RaceBikes, SpeedAndChangesOfViewBlurThePicture)
+{
+    RaceBike& bike = *StartView(1).bikes[0];
+    Camera& camera = cameras[0];
+    camera.SetMode(CameraChase);
+    const auto blurAfter = [&](int ticks)
+    {
+        for (; ticks > 0; --ticks)
+            UpdateCameras();
+        int blur = 0;
+        Draw(
+            [&]
+            {
+                DrawView(camera);
+                blur = GetViewPassRecords().back().blur;
+            });
+        return blur;
+    };
+    bike.pose.frameMove = {};
+    camera.blurFloor = 255; // as with each change
+    EXPECT_GT(blurAfter(1), 100);
+    EXPECT_EQ(blurAfter(20), 0);
+    bike.pose.frameMove = bike.pose.heading * 1.3f; // 280 km/h
+    EXPECT_GT(blurAfter(1), 0);
+}
+
+TEST_F(RaceBikes, ALogoHidesACut)
+{
+    LoadLogoOverlayMesh();
+    Race& race = Start();
+    for (const bool isActive : {false, true})
+    {
+        race.wipe = {isActive, 0.5f};
+        Draw(
+            []
+            {
+                platform::Clear({.clearColour = true, .colour = 0xFFFFFFFF});
+                DrawSharedLogoWipe();
+            });
+        EXPECT_COLOUR(1, 1, isActive ? 0 : 0xFFFFFF);
+    }
 }
 
 TEST_F(RaceBikes, NamesShowWhileRidersRide)
@@ -457,6 +562,12 @@ TEST_F(RaceBikes, NamesShowWhileRidersRide)
     camera.position = race.bikes[0]->pose.position + race.bikes[0]->pose.heading * 5;
     countNames();
     EXPECT_EQ(countNames(), 1);
+    BikeEntry::Rider& rider = race.bikes[0]->entry.rider;
+    playerGameData[0].displayHumanNames.SetValidated(false);
+    rider = BikeEntry::Rider::HumanNet;
+    EXPECT_EQ(countNames(), 0) << "only those of computer riders";
+    rider = BikeEntry::Rider::Computer;
+    playerGameData[0].displayHumanNames.SetValidated(true);
     PlayerProfile& onlyPlayer = GetPlayerProfile(1); // with a pad
     onlyPlayer.signedIn = true;
     EXPECT_EQ(countNames(), 0) << "he wants none";
@@ -478,8 +589,8 @@ TEST_F(RaceBikes, NamesShowWhileRidersRide)
     PrintTextHook = nullptr;
 }
 
-/// Marks that are there were left later, or lead to where a bike was before.
-TEST_F(RaceBikes, AReplayFindsTheRoadClean)
+/// They neither lead to the place where a fallen bike stands up again, nor lie there when a replay begins.
+TEST_F(RaceBikes, MarksStayWhereSomebodyRode)
 {
     Race& race = Start();
     RaceBike& bike = *race.bikes[0];
@@ -507,6 +618,13 @@ TEST_F(RaceBikes, AReplayFindsTheRoadClean)
     const Vector3 place = bike.pose.position;
     EXPECT_GT(CountOnRoad(place, DrawSkidMarks), 100);
     EXPECT_GT(CountOnRoad(place, trails), 100);
+
+    bike.restartPoint = race.track.points[size_t(race.track.PointAt(bike.cursor.point + 12))].position;
+    bike.wantsRecovery = true;
+    bike.RecoverToTrack();
+    ride(8);
+    EXPECT_GT(Vec3Length(bike.pose.position - place), 40);
+    EXPECT_EQ(CountOnRoad((place + bike.pose.position) * 0.5f, DrawSkidMarks), 0);
 
     ASSERT_TRUE(race.replay.Watch(race));
     race.replay.PrepareTick(race);
