@@ -624,7 +624,9 @@ TEST_F(RaceBikes, MarksStayWhereSomebodyRode)
     bike.RecoverToTrack();
     ride(8);
     EXPECT_GT(Vec3Length(bike.pose.position - place), 40);
-    EXPECT_EQ(CountOnRoad((place + bike.pose.position) * 0.5f, DrawSkidMarks), 0);
+    const Vector3 halfWay = (place + bike.pose.position) * 0.5f;
+    EXPECT_EQ(CountOnRoad(halfWay, DrawSkidMarks), 0);
+    EXPECT_EQ(CountOnRoad(halfWay, trails), 0);
 
     ASSERT_TRUE(race.replay.Watch(race));
     race.replay.PrepareTick(race);
@@ -633,6 +635,6 @@ TEST_F(RaceBikes, MarksStayWhereSomebodyRode)
     EXPECT_EQ(CountOnRoad(place, DrawSkidMarks), 0);
     for (int i = 0; i < 8; ++i)
         ride(1);
-    EXPECT_EQ(CountOnRoad((place + bike.pose.position) * 0.5f, trails), 0);
+    EXPECT_EQ(CountOnRoad(place, trails), 0);
     raceSettings.weather = Weather::Sunny;
 }

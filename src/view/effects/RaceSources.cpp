@@ -157,7 +157,10 @@ const EffectSources& GatherEffectSources()
         if (bike->absent)
             continue;
         if (std::exchange(all.jumps[i], bike->jumps) != bike->jumps)
+        {
             CloseSkidMarks(bike->index);
+            CloseWaterTrail(bike->index);
+        }
         FillBike(*bike, all.bikes[i]);
         all.bikeList[i] = &all.bikes[i];
         if (!bike->rider)

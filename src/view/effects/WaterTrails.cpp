@@ -110,6 +110,12 @@ static void Stop(WaterTrails& all, int bike)
     }
 }
 
+void CloseWaterTrail(int bike)
+{
+    if (WaterTrails* const all = WaterTrails::current)
+        Stop(*all, bike);
+}
+
 static void LayPair(WaterTrails& all, WaterTrail& trail, const EffectBike& bike)
 {
     const EffectWheel& wheel = bike.wheels[1];

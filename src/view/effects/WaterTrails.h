@@ -14,3 +14,5 @@ void DrawWaterTrails(const EffectSources& sources);
 
 /// The road is calm again: a replay jumps.
 void ResetWaterTrails();
+/// The bike is put somewhere else; its trail ends here.
+void CloseWaterTrail(int bike);
