@@ -15,12 +15,15 @@
 #include "hud/Messages.h"
 #include "hud/RaceDisplay.h"
 #include "hud/ResultsPage.h"
+#include "hud/RiderTable.h"
+#include "net/NetGame.h"
 #include "race/Race.h"
 #include "ui/MenuScreen.h"
 #include "view/cameras/Camera.h"
 
 #include <algorithm>
 #include <memory>
+#include <set>
 
 class RaceDisplayTest : public UiPictureTest
 {
@@ -93,13 +96,26 @@ TEST_F(RaceDisplayTest, EveryViewShowsLapTimesWhereBestLapsCount)
     for (int count = 1; count <= 4; ++count)
     {
         const View view = SplitScreen(count, false).back();
-        const auto read = [&](int lapTime)
+        const auto read = [&](int lapTime, int timeLeft)
         {
-            DrawUi([&] { DrawReadings(view, {.lap = "Lap 2", .lapTime = lapTime, .timeLeft = 60 * 60}); });
+            DrawUi([&] { DrawReadings(view, {.lap = "Lap 2", .lapTime = lapTime, .timeLeft = timeLeft}); });
             return Pixels(0, 0, screenWidth, screenHeight);
         };
-        EXPECT_FALSE(read(60 * 10) == read(60 * 20)) << count << " views";
+        const std::vector<uint32_t> before = read(60 * 10, 60 * 60);
+        EXPECT_FALSE(read(60 * 20, 60 * 60) == before) << count << " views";
+        EXPECT_FALSE(read(60 * 10, 60 * 50) == before) << count << " views, and the time that is left";
     }
+}
+
+TEST_F(RaceDisplayTest, AGearIsMarkedWhenTheNextOneIsDue)
+{
+    const auto read = [this](int gear, float revs)
+    {
+        DrawUi([&] { DrawReadings(SplitScreen(1, false)[0], {.gear = gear, .revs = revs}); });
+        return Pixels(440, 420, 640, 480); // below the revs
+    };
+    for (const int gear : {5, 6})
+        EXPECT_EQ(read(gear, 0.5f) == read(gear, 1), gear == 6) << gear;
 }
 
 TEST_F(RaceDisplayTest, PlacesOfPlayersStayOnTheirMap)
@@ -114,6 +130,17 @@ TEST_F(RaceDisplayTest, PlacesOfPlayersStayOnTheirMap)
         DrawUi([&] { DrawMap(corners, 0.375f, {0.5f, 0.375f}, 0.11f, riders); });
         EXPECT_TRUE(LiesIn(Ink(), frame)) << "together at " << along;
     }
+}
+
+TEST_F(RaceDisplayTest, OnlySeveralPlayersHaveNumbersOnAMap)
+{
+    const auto read = [this](const std::vector<MapRider>& riders)
+    {
+        DrawUi([&] { DrawMap({{-1, -1}, {1, -1}, {1, 1}}, 0, {0.5f, 0.375f}, 0.3f, riders); });
+        return Pixels(0, 0, screenWidth, screenHeight);
+    };
+    EXPECT_TRUE(read({{0.2f}, {0.1f, 2}}) == read({{0.2f}, {0.1f, 3}}));
+    EXPECT_FALSE(read({{0.2f, 1}, {0.1f, 2}}) == read({{0.2f, 1}, {0.1f, 3}}));
 }
 
 /// Three riders, the second of whom is watched.
@@ -141,6 +168,12 @@ protected:
         ClearGrid();
     }
 
+    static RaceBike& GiveToPlayer(RaceBike& bike)
+    {
+        bike.entry.rider = BikeEntry::Rider::Human;
+        bike.data.playerNumber = 0;
+        return bike;
+    }
     static void Swap()
     {
         std::swap(race->order[0], race->order[1]);
@@ -160,9 +193,15 @@ protected:
     }
     /// Messages stand above the road.
     std::vector<uint32_t> Message() const { return Pixels(220, 0, 420, 30); }
-    bool IsTold() const
+    static bool HasInk(const std::vector<uint32_t>& part)
     {
-        return std::ranges::any_of(Message(), [](uint32_t pixel) { return pixel & 0x808080; });
+        return std::ranges::any_of(part, [](uint32_t pixel) { return pixel & 0x808080; });
+    }
+    bool IsTold() const { return HasInk(Message()); }
+    /// Letters are white, and so are the plates of what matters most to a player.
+    static auto CountWhite(const std::vector<uint32_t>& part)
+    {
+        return std::ranges::count_if(part, [](uint32_t pixel) { return (pixel & 0xFF) > 200; });
     }
     /// Where place and rivals stand, a tick later.
     std::vector<uint32_t> Read()
@@ -210,6 +249,44 @@ TEST_F(RivalsTest, ASignTellsWhoHasGainedAPlace)
     }
 }
 
+TEST_F(RivalsTest, OnlyACockpitHasInstrumentsOfItsOwn)
+{
+    for (const int mode : {CameraChase, CameraCockpit})
+    {
+        cameras[0].mode = mode;
+        Tick();
+        EXPECT_EQ(HasInk(Pixels(440, 400, 640, 480)), mode == CameraChase);
+    }
+}
+
+TEST_F(RivalsTest, TheRaceBeginsWhenAllFiveLampsGoOut)
+{
+    race->start.step = StartStep::Lights;
+    for (const auto& [clock, lit] : {std::pair(-600, 0), std::pair(-1, 5), std::pair(0, 0)})
+    {
+        race->clock = clock;
+        Tick();
+        int lamps = 0;
+        for (int x = 0; x + 1 < screenWidth; ++x)
+            lamps += !IsRed(x, x + 1) && IsRed(x + 1, x + 2);
+        EXPECT_EQ(lamps, lit) << clock;
+    }
+}
+
+TEST_F(RivalsTest, EachHalfHasAMapOfItsOwnRider)
+{
+    cameras.resize(2);
+    cameras[1].viewIndex = 1;
+    race->order[2]->cursor.place = 0x8000; // half a lap away
+    const auto read = [this](size_t rider)
+    {
+        cameras[1].target = race->order[rider];
+        Tick();
+        return Pixels(0, 380, 120, 480);
+    };
+    EXPECT_FALSE(read(0) == read(2));
+}
+
 TEST_F(RivalsTest, AMomentaryPassIsNotAnnounced)
 {
     Tick(100);
@@ -241,6 +318,20 @@ TEST_F(RivalsTest, MessagesTakeTurnsAndWarningsEnd)
     own.ridesBackwards = false;
     Tick();
     EXPECT_FALSE(IsTold());
+}
+
+/// What is said to the lobby stays there.
+TEST_F(RivalsTest, OnlyNewsOfTheSessionReachesTheRiders)
+{
+    HostSession(Session::Kind::SplitScreen, 0);
+    session->here->players[0].name = "Ann";
+    session->Say("Good luck");
+    Tick(20);
+    EXPECT_FALSE(IsTold());
+    session->Notice("Bob has left");
+    Tick(20);
+    EXPECT_TRUE(IsTold());
+    LeaveSession();
 }
 
 /// A machine that follows a session's clock may skip the first tick.
@@ -305,13 +396,58 @@ TEST_F(RivalsTest, ResultsTellHowFarBehindEverybodyWas)
     };
     EXPECT_FALSE(read(0, 60 * 100) == read(0, 60 * 110));
     EXPECT_TRUE(read(1, 60 * 100) == read(1, 60 * 110)) << "laps count, not seconds";
+
+    const auto readGaps = [&](uint32_t time)
+    {
+        for (const auto& bike : race->bikes)
+            bike->times.race = time;
+        Read(MakeResultsPage({}));
+        return Pixels(0, 110, screenWidth, screenHeight); // below the winner's row
+    };
+    EXPECT_TRUE(readGaps(60 * 100) == readGaps(60 * 200)) << "only the winner's whole time is told";
+}
+
+TEST_F(RivalsTest, TheGridShowsWhoStandsInFront)
+{
+    RaceBike& own = GiveToPlayer(*race->bikes[0]);
+    race->start.step = StartStep::Grid;
+    ShowRaceStartScreen();
+    const auto readFirstRow = [&](int position)
+    {
+        own.data.position = position;
+        DrawUi([] { CurrentScreen(PageLayer)->Draw(0, false); });
+        return Pixels(0, 90, 300, 115);
+    };
+    EXPECT_GT(CountWhite(readFirstRow(0)), CountWhite(readFirstRow(2)));
+}
+
+TEST_F(RivalsTest, ResultsListEveryLapOfThePlayer)
+{
+    RaceBike& own = GiveToPlayer(*race->order[1]);
+    own.crossedLine = true;
+    std::set<std::vector<uint32_t>> lists;
+    while (!own.HasFinished())
+    {
+        own.times.lastLapShown = 6000 + uint32_t(own.cursor.highestLap++);
+        Tick();
+        Read(MakeResultsPage({}));
+        lists.insert(Pixels(400, 80, 640, 240));
+    }
+    EXPECT_EQ(lists.size(), size_t(own.laps));
+}
+
+TEST_F(RivalsTest, NoLapIsCountedBeyondTheLast)
+{
+    RaceBike& own = *race->order[1];
+    own.cursor.highestLap = own.laps;
+    const std::string last = DescribeLap(own);
+    ++own.cursor.highestLap;
+    EXPECT_EQ(DescribeLap(own), last);
 }
 
 TEST_F(RivalsTest, WhoeverReadsTheTableOfQualifyingIsInIt)
 {
-    RaceBike& own = *race->order[1];
-    own.entry.rider = BikeEntry::Rider::Human;
-    own.data.playerNumber = 0;
+    RaceBike& own = GiveToPlayer(*race->order[1]);
     const std::vector<uint32_t> rides = Read(MakeQualifyingPage({}));
     own.absent = true;
     EXPECT_TRUE(Read(MakeQualifyingPage({})) == rides);
@@ -392,9 +528,7 @@ TEST_F(RivalsTest, TheFasterOfTwoWhoCrossTheLineTogetherIsAnnounced)
 
 TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
 {
-    RaceBike& own = *race->order[1];
-    own.entry.rider = BikeEntry::Rider::Human;
-    own.data.playerNumber = 0;
+    RaceBike& own = GiveToPlayer(*race->order[1]);
     own.cursor.highestLap = 2;
     for (const uint32_t lap : {6001, 5999})
     {
@@ -409,7 +543,7 @@ TEST_F(RivalsTest, TheFirstLapOfATimeTrialMayBeARecord)
 
 TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
 {
-    const auto read = [&](uint32_t bestThisEvening)
+    const auto read = [&](uint32_t bestThisEvening, uint32_t time = 60 * 99)
     {
         LapTimes& times = race->order[1]->times;
         times.bestLap = 60 * 100;
@@ -418,18 +552,18 @@ TEST_F(RivalsTest, ALapIsComparedWithTheBestOneThatIsShown)
         ResetRaceDisplay();
         Tick();
         times.lastSector = int(race->track.sectors.size());
-        times.sectorTime = 60 * 99;
+        times.sectorTime = time;
         Tick();
         return Pixels(440, 0, 640, 100);
     };
     EXPECT_TRUE(read(60 * 110) == read(LapTimes::none));
+    EXPECT_GT(CountWhite(read(60 * 110)), CountWhite(read(60 * 110, 60 * 101)))
+        << "a faster lap has a white plate";
 }
 
 TEST_F(RivalsTest, TheWinnerIsAnnouncedBeforeTheLap)
 {
-    RaceBike& winner = *race->order[0];
-    winner.entry.rider = BikeEntry::Rider::Human;
-    winner.data.playerNumber = 0;
+    RaceBike& winner = GiveToPlayer(*race->order[0]);
     const auto finish = [&](uint32_t lap)
     {
         winner.cursor.highestLap = winner.laps;
@@ -444,5 +578,8 @@ TEST_F(RivalsTest, TheWinnerIsAnnouncedBeforeTheLap)
         Tick(20);
         return Message();
     };
-    EXPECT_TRUE(finish(6001) == finish(5999));
+    const std::vector<uint32_t> message = finish(6001);
+    Tick(200);
+    EXPECT_FALSE(IsTold()) << "once is enough";
+    EXPECT_TRUE(finish(5999) == message);
 }

@@ -35,6 +35,7 @@ protected:
     ~RacePagesTest() override
     {
         cameras.clear();
+        firstCameraAlone = false;
         EndHeapScope(GetGlobalHeap());
         GetPlayerProfile(0).signedIn = GetPlayerProfile(1).signedIn = false;
         SetGameStateFlags(0);
@@ -89,6 +90,17 @@ TEST_P(RacePagesTest, PauseMenuOptionsApplyAtOnce)
     EXPECT_TRUE(bike.entry.manualGears);
     EXPECT_GT(bike.entry.suspensionFront, before);
     player.Reset();
+}
+
+TEST_P(RacePagesTest, PlayersWhoPauseChangeOptionsOfTheirOwn)
+{
+    PlayerProfile &first = GetPlayerProfile(0), &second = GetPlayerProfile(1);
+    second.signedIn = true;
+    const int player = GetParam() == Hand::Pad ? 1 : 0;
+    ShowPauseMenu(player);
+    Press({Down, Down, A, Down, Down, A, Left, A}); // whose names are shown
+    EXPECT_NE(first.record.nameDisplay, second.record.nameDisplay);
+    GetPlayerProfile(player).Reset();
 }
 
 TEST_P(RacePagesTest, OnlyThoseWhoCompeteForPlacesAreCounted)
@@ -276,7 +288,7 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     UpdateRacePages();
     Press({A});
     EXPECT_EQ(race->start.step, StartStep::Lights);
-    while (race->clock < 0)
+    for (int tick = 0; race->clock < 0 && tick < 6000; ++tick)
         race->FinishTick();
     EXPECT_EQ(race->start.step, StartStep::Racing);
 }
@@ -320,6 +332,7 @@ TEST_P(RacePagesTest, FinishersWatchTheOthers)
     Press({B});
     EXPECT_FALSE(CurrentScreen(PageLayer));
     EXPECT_FALSE(firstCameraAlone) << "all players see their own rides again";
+    EXPECT_EQ(cameras[0].mode, playerGameData[0].cameraType);
 }
 
 TEST_P(RacePagesTest, AChallengeAsksWhatNextEachTimeItEnds)
@@ -365,7 +378,8 @@ TEST_P(RacePagesTest, AReplayFromAFileFadesWhereItStopped)
         return race->replay.pace;
     };
     EXPECT_EQ(paceAfter({}), ReplayRequest::Play);
-    EXPECT_EQ(paceAfter({A}), ReplayRequest::Pause);
+    EXPECT_EQ(paceAfter({Left, A}), ReplayRequest::SlowMotion);
+    EXPECT_EQ(paceAfter({Right, A}), ReplayRequest::Pause);
     EXPECT_EQ(paceAfter({A}), ReplayRequest::Play);
     ride();
     const int clock = race->clock;
