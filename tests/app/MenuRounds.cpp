@@ -12,6 +12,7 @@
 #include "frontend/Multiplayer.h"
 #include "frontend/OptionPages.h"
 #include "frontend/SinglePlayer.h"
+#include "gamedata/GhostFiles.h"
 #include "gamedata/Profiles.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
@@ -297,6 +298,11 @@ static bool RaceRuns()
     return race && GetGameStateFlags() & InRace;
 }
 
+static void WaitForStart()
+{
+    WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
+}
+
 /// Everybody finishes at once, as far as rules and pages can tell.
 static void FinishRace()
 {
@@ -325,7 +331,7 @@ static void ChooseRow(TextId text, int rest = 40)
 static void WaitForResults()
 {
     constexpr TextId textResults = 1725;
-    WaitFor("the race begins", [] { return race && race->start.step == StartStep::Racing; });
+    WaitForStart();
     FinishRace();
     WaitFor("there are results", [] { return IsOn(textResults); });
     Step(60);
@@ -377,7 +383,7 @@ static void FollowAPlayer()
     ChooseRow(textStartAgain);
     WaitForResults();
     ChooseRow(textStartAgain);
-    WaitFor("the race begins", [] { return race && race->start.step == StartStep::Racing; });
+    WaitForStart();
     Press(SDL_SCANCODE_ESCAPE, 40);
     ChooseRow(textLeaveRace);
     Press(SDL_SCANCODE_RIGHT);
@@ -402,7 +408,13 @@ static void FollowAPlayer()
     Press(SDL_SCANCODE_RETURN);
     if (!wantsToQuit)
         GiveUp("The game can't be left");
+    ProfileRecord& record = ActivePlayers().front()->record;
+    record.manualGears = !record.manualGears; // which no page has saved yet
+    const ProfileRecord last = record;
     ShutDown();
+    ProfileRecord saved;
+    if (!ReadProfile(last.name, saved) || saved.manualGears != last.manualGears)
+        GiveUp("What a player has changed last is lost");
     std::exit(0);
 }
 
@@ -423,7 +435,15 @@ static void CloseTheWindowInThePause()
     PlayerProfile& player = GetPlayerProfile(0);
     SetUpTimeTrial(player);
     EnterLoadingState(raceMode);
-    WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
+    WaitForStart();
+    race->bikes[0]->times.lapStart -= 60 * 100;
+    race->bikes[0]->cursor.lap = 2; // the first lap ends here
+    Step(2);
+    race->End(AfterRace::SameRace);
+    WaitFor("the race begins anew", [] { return !race->Ends(); });
+    if (player.record.bestTimes[0][size_t(raceSetup.track)].time < 60 * 100)
+        GiveUp("Whoever starts again loses the best lap");
+    WaitForStart();
     Press(SDL_SCANCODE_ESCAPE, 40);
     constexpr int lap = 1234, rake = 8;
     playerGameData[0].bestLap = lap;
@@ -442,6 +462,8 @@ static void CloseTheWindowInThePause()
         GiveUp("The set-up is lost");
     if (saved.bestTimes[0][size_t(raceSetup.track)].time != lap)
         GiveUp("The best lap is lost");
+    if (LoadGhostSlot(ProfileFolder("Ann"), raceSetup.track) != GhostSlot::Ready)
+        GiveUp("The ghost of the best lap is lost");
     std::exit(0);
 }
 
@@ -465,7 +487,7 @@ static void RideWithoutGhost()
     Step(60);
     ChooseRow(textTimeTrial);
     ChooseRow(textStart);
-    WaitFor("the race begins", [] { return RaceRuns() && race->start.step == StartStep::Racing; });
+    WaitForStart();
     if (race->bikes.size() != 1)
         GiveUp("The player isn't alone");
     if (loadedGhost.lapTime == 1)

@@ -3,6 +3,7 @@
 #include "app/CommandLine.h"
 #include "app/FrameTick.h"
 #include "app/MainLoop.h"
+#include "app/Presence.h"
 #include "app/RaceControl.h"
 #include "app/RaceMode.h"
 #include "app/StartUp.h"
@@ -11,6 +12,7 @@
 #include "gamedata/RaceSetup.h"
 #include "hud/Hud.h"
 #include "input/KeyRing.h"
+#include "net/SessionData.h"
 #include "platform/Clock.h"
 #include "platform/Graphics.h"
 #include "platform/Window.h"
@@ -53,7 +55,7 @@ static void StepUntil(const char* what, Condition isTrue)
     std::_Exit(1);
 }
 
-static bool IsRacing()
+static bool RaceRuns()
 {
     return GetGameStateFlags() & InRace;
 }
@@ -102,7 +104,7 @@ static const std::pair<const char*, void (*)()> phases[] = {
          race->isShared = true; // in a session the others ride on
          ShowPauseMenu(0);
          Wait(40);
-         if (race->isPaused || !race->handsOff)
+         if (race->isPaused || CurrentPeerState() != PeerState::PageInRace)
              std::_Exit(4);
          race->isShared = false;
          Wait(2);
@@ -171,7 +173,7 @@ static void GoOn(int way)
         EnterFirstRace();
     }
     StepUntil("the race is left", [] { return !race || GetGameStateFlags() & InLoading; });
-    StepUntil("the next one begins", IsRacing);
+    StepUntil("the next one begins", RaceRuns);
 }
 
 /// Each phase with each way out, with and without a switch to another window first.
@@ -180,7 +182,7 @@ static void RideSixtyRounds()
     setenv("LP_NUM_THREADS", "0", 1); // a driver whose own threads are late keeps more of what they draw
     char sunny[] = "game/weather=sunny";
     StartGame(sunny);
-    StepUntil("the race begins", IsRacing);
+    StepUntil("the race begins", RaceRuns);
     constexpr int ways = 3, rounds = 2 * ways * int(std::size(phases));
     std::vector<size_t> used; ///< bytes, each time a race has begun from the menus
     for (int round = 0; round < rounds; ++round)
@@ -232,7 +234,7 @@ static void RideInTheRain()
 {
     char rainy[] = "game/weather=rainy";
     StartGame(rainy);
-    StepUntil("the race begins", IsRacing);
+    StepUntil("the race begins", RaceRuns);
     const int64_t linked = platform::graphicsCounters.programsLinked;
     for (int i = 0; i < 1500; ++i)
     {
