@@ -251,6 +251,7 @@ TEST_F(SessionRaces, AllSeeWhatEachPlayerHasChosen)
     for (const int machine : {0, 1})
     {
         player.setup.frontSuspension = machine + 1;
+        player.rider.SetNumber(machine + 46);
         party[machine].localPlayers[0].choice = BuildRiderChoice(player, 0);
     }
     player.Reset();
@@ -275,6 +276,7 @@ TEST_F(SessionRaces, AllSeeWhatEachPlayerHasChosen)
             const auto rider = std::ranges::find(session->riders, party[chosen].here->id, &NetRider::player);
             const auto place = size_t(rider - session->riders.begin());
             EXPECT_EQ(bikeGameData[place].GetSetup().frontSuspension, chosen + 1);
+            EXPECT_EQ(bikeGameData[place].bikeNumber, chosen + 46);
             EXPECT_EQ(GetBikeModel(bikeGameData[place].bikeModelIndex), GetLiveryModel(livery))
                 << "from his garage";
         }
@@ -347,12 +349,13 @@ TEST_F(SessionRaces, RidersWhoLeaveMidRaceMayComeBack)
     party.Ride(100);
     const std::vector<NetRider>& riders = party[0].riders;
     const auto finisher = std::ranges::find(riders, party[2].here->id, &NetRider::player) - riders.begin();
-    party.races[2]->bikes[size_t(finisher)].result = 5000;
+    party.races[2]->bikes[size_t(finisher)].result = 0; // a stunt race may end without a point
     party.Ride(100);
     for (const int machine : {1, 2})
         party.GoBack(machine);
     party.Run(100);
     EXPECT_TRUE(party[1].HasDeclined());
+    EXPECT_EQ(party[1].call, Session::Call::None) << "nobody is sent back";
     EXPECT_FALSE(party[2].HasDeclined()) << "he has finished";
     for (const int machine : {0, 1})
         EXPECT_TRUE(party[machine].FindMissingRiders().empty()) << "late joiners would wait for them";
@@ -663,6 +666,9 @@ TEST_F(HostsRace, TellsWhatItsPlayersHaveReached)
         if (bike->entry.IsComputer())
             bike->cursor.lap = 2;
     EXPECT_EQ(link.Progress(), progress) << "wherever computer riders are";
+    RaceBike& finisher = *ridden->bikes[0];
+    finisher.cursor.highestLap = finisher.laps + 1;
+    EXPECT_EQ(link.Progress(), 100 * raceSettings.numLaps);
 
     party[0].options.scoring = uint8_t(Scoring::Qualify);
     SetUpSessionRace();

@@ -45,7 +45,7 @@ struct Account
     double seconds = 0; ///< of processor time that the session has taken
     std::array<Sight, maxRiders> bikes{};
     std::array<int32_t, maxRiders> results{};
-    std::array<uint32_t, maxRiders> bestLaps{};
+    std::array<uint32_t, maxRiders> bestLaps{}, lastLaps{};
     std::array<uint32_t, maxRiders> points{};
     std::array<int, maxRiders> places{}, pointsInRace{}; ///< as its players read them
     uint32_t bestSplits = 0;                             ///< of all riders, added up
@@ -223,6 +223,7 @@ public:
         for (const auto& bike : race->bikes)
         {
             account.bestLaps[size_t(bike->index)] = bike->times.bestLapInRace;
+            account.lastLaps[size_t(bike->index)] = bike->times.lastLapShown;
             account.places[size_t(bike->index)] = PlaceInRace(*bike);
             account.pointsInRace[size_t(bike->index)] = PointsInRace(*bike);
             const GPBike& body = bike->physics->body;

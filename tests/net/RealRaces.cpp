@@ -227,7 +227,10 @@ TEST_F(RealRaces, EightMachinesSeeOneRaceOverAPoorConnection)
 
     party.Steps(300); // the last results are on their way
     for (const Account& account : party.accounts)
+    {
         EXPECT_EQ(account.bestLaps, party.accounts[0].bestLaps);
+        EXPECT_EQ(account.lastLaps, party.accounts[0].lastLaps);
+    }
     party.Step(Order::LeaveRace, Order::LeaveRace);
     party.Steps(300);
     for (const Account& account : party.accounts)

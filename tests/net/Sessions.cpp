@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 static std::vector<std::string> NamesAt(const Session& session)
 {
     std::vector<std::string> names;
@@ -34,6 +36,18 @@ TEST(Sessions, AllWhoJoinKnowAllOthers)
         EXPECT_EQ(party[i].options.laps, 5);
         EXPECT_EQ(party[i].host->id, party[0].here->id);
     }
+}
+
+TEST(Sessions, EveryPlayerTalksInAnotherColour)
+{
+    Party party(2);
+    for (const int guest : {1, 2})
+        party.Join(guest, 4);
+    party.Run(400);
+    std::set<int> colours;
+    for (const auto& [peer, player] : party[1].CollectRoster(Session::WithOwn))
+        colours.insert(player->colour);
+    EXPECT_EQ(colours.size(), 9u);
 }
 
 TEST(Sessions, GuestsOfANewGameKnowItsOptionsAtOnce)
@@ -217,6 +231,9 @@ TEST(Sessions, LinesReachEverybodyOnce)
                 said.push_back(line.text);
         EXPECT_EQ(said, (std::vector<std::string>{"Who rides a Corvanti?", "100 % %1 %s"})) << i;
     }
+    for (int i = 0; i < 40; ++i)
+        party[0].Say(std::to_string(i));
+    EXPECT_EQ(party[0].lines.back().text, "39") << "however long they talk";
 }
 
 TEST(Sessions, HostsAreFoundAndAsked)
