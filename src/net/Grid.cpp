@@ -161,7 +161,9 @@ void Grid::Update()
     for (size_t i = 0; i < session.riders.size(); ++i)
     {
         NetRider& rider = session.riders[i];
-        const bool isHere = rider.IsDrivenBy(*session.here);
+        // Nobody qualifies for a player who comes late: the bike is his at once.
+        const bool isHere =
+            rider.IsDrivenBy(*session.here) || (rider.driver == 0 && rider.IsRiddenAt(*session.here));
         const bool isPlayer = rider.player != 0 && (rider.driver == rider.player || rider.driver == 0);
         const NetPeer* const peer = session.PeerOfPlayer(rider.player);
         const bool hasLeft = rider.player != 0 && (!peer || peer->state == PeerState::Gone);

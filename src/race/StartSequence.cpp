@@ -30,6 +30,12 @@ static StartStep Following(StartStep step)
     return StartStep(int(step) + 1);
 }
 
+/// In a session's qualifying, each machine's players set off when they want to.
+static bool IsOpenStart(const Race& race)
+{
+    return race.start.step == StartStep::Lights && race.isShared && raceSettings.scoring == Scoring::Qualify;
+}
+
 void AdvanceStart(Race& race)
 {
     // Until the session's time starts, its clocks are still finding each other: whoever set off now would stay ahead.
@@ -43,7 +49,7 @@ void AdvanceStart(Race& race)
     while (!IsWanted(next))
         next = Following(next);
 
-    if (race.start.WaitsForPlayers()) // they set off now, whatever the clock says
+    if (IsOpenStart(race)) // they set off now, whatever the clock says
         for (const auto& bike : race.bikes)
             if (bike->IsLocalPlayer())
                 bike->times.Reset(*bike, false);
@@ -63,8 +69,7 @@ void AdvanceStart(Race& race)
     else if (next == StartStep::Lights)
     {
         race.clock = -interval;
-        // In a session's qualifying, players set off when they want to.
-        if (!race.isShared || raceSettings.scoring != Scoring::Qualify)
+        if (!IsOpenStart(race))
             endAfter(interval);
     }
     else if (next >= StartStep::Racing)
@@ -112,7 +117,11 @@ void UpdateStart(Race& race)
         race.wipe.Start();
         start.isWipePending = false;
     }
-    if (race.clock >= start.deadline)
+    if (race.clock < start.deadline)
+        return;
+    if (IsOpenStart(race) && race.clock >= raceSettings.timeLimit * 60)
+        start.isTimed = false; // too late to set off: their page comes back
+    else
         AdvanceStart(race);
 }
 
@@ -144,5 +153,8 @@ void AdvanceClock(Race& race)
     if (race.hostClock > race.clock + 2 && race.clock != 0)
         ++race.clock;
     if (race.hostClock > race.clock + 60)
-        race.clock = race.clock <= 0 && race.hostClock > 0 ? 0 : race.hostClock;
+    {
+        const bool wouldMissSignal = race.clock <= 0 && race.hostClock > 0 && !IsOpenStart(race);
+        race.clock = wouldMissSignal ? 0 : race.hostClock;
+    }
 }

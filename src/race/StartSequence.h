@@ -25,7 +25,7 @@ struct StartSequence
     bool isTimed = false, isWipePending = false;
     int deadline = 0; ///< of a timed step, on the race's clock
 
-    /// In a session's qualifying, each machine's players set off when they want to.
+    /// In a session's qualifying, until this machine's players want to set off.
     bool WaitsForPlayers() const { return step == StartStep::Lights && !isTimed; }
 };
 

@@ -18,6 +18,8 @@
 #include "ui/MenuScreen.h"
 #include "view/cameras/Camera.h"
 
+#include <climits>
+
 class RacePagesTest : public RaceDay, public testing::WithParamInterface<Hand>, protected Hands
 {
 protected:
@@ -284,13 +286,22 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
     UpdateRacePages();
     EXPECT_FALSE(CurrentScreen(PageLayer));
 
-    race->Reset(); // and whoever is in a hurry doesn't get ahead of the others' clocks
-    UpdateRacePages();
-    Press({A});
-    EXPECT_EQ(race->start.step, StartStep::Lights);
-    for (int tick = 0; race->clock < 0 && tick < 6000; ++tick)
-        race->FinishTick();
-    EXPECT_EQ(race->start.step, StartStep::Racing);
+    // Whoever is in a hurry doesn't get ahead of the others' clocks. A late guest's lap begins when he sets off, if there
+    // is time for one.
+    const int limit = raceSettings.timeLimit * 60;
+    for (const int hostClock : {INT_MIN, limit / 2, limit})
+    {
+        race->Reset();
+        UpdateRacePages();
+        Press({A});
+        EXPECT_EQ(race->start.step, StartStep::Lights);
+        race->hostClock = hostClock;
+        for (int tick = 0; race->clock < 0 && tick < 6000; ++tick)
+            race->FinishTick();
+        EXPECT_GE(race->clock, hostClock);
+        EXPECT_EQ(race->start.step == StartStep::Racing, hostClock < limit);
+        EXPECT_EQ(race->FindPlayer(0)->times.lapStart, hostClock < limit ? race->clock : 0);
+    }
 }
 
 TEST_P(RacePagesTest, OnlyRacesWaitForGuestsWhoAreStillChoosing)

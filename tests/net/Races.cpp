@@ -134,6 +134,11 @@ TEST_F(SessionRaces, AQualifyingLegDecidesTheGrid)
     party.GoBack(2);
     party.Run(200);
     EXPECT_EQ(std::ranges::count(party[0].riders, 0, &NetRider::driver), 1) << "nobody qualifies for him";
+    party[2].EnterRace(*party.races[2]);
+    party.Run(1);
+    EXPECT_EQ(
+        std::ranges::count(party.races[2]->bikes, RaceLink::Driver::PlayerHere, &SimpleRace::Bike::driver), 1)
+        << "he is back, and needn't wait until the host knows";
     for (int i = 0; i < 3; ++i)
         party.GoBack(i);
     party.Run(200);
