@@ -90,6 +90,7 @@ protected:
 
 TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
 {
+    std::ofstream(folder / "tarvex.cfg") << "vmode/width = 800\nvmode/height = 600\n"; // from the launcher
     const pid_t game =
         Start({"vmode/windowed = true", "debug/start_mode = frontend", "run/speed = 10", "--help"});
     ASSERT_TRUE(HasStarted()) << Log();
@@ -103,6 +104,7 @@ TEST_F(ProgramTest, StartsPlaysAndClosesInOrder)
     EXPECT_TRUE(Log().ends_with("Shutting down\nQuitting WinMain()\n")) << Log().substr(Log().size() - 500);
     EXPECT_EQ(Log().find("Fatal error"), std::string::npos);
     EXPECT_NE(Log().find("Unknown command-line word: --help\n"), std::string::npos);
+    EXPECT_NE(Log().find("Set vmode 800x600"), std::string::npos) << "as chosen in the launcher";
 }
 
 TEST_F(ProgramTest, RefusesToStartBesideTheLauncher)

@@ -383,7 +383,7 @@ TEST_F(RivalsTest, StuntsAreRiddenAgainstTheClock)
     raceSettings.scoring = Scoring::Championship;
 }
 
-TEST_F(RivalsTest, ResultsTellHowFarBehindEverybodyWas)
+TEST_F(RivalsTest, ResultsTellHowEverybodyDid)
 {
     for (const auto& bike : race->bikes)
         bike->cursor.highestLap = bike->laps + 1;
@@ -397,14 +397,19 @@ TEST_F(RivalsTest, ResultsTellHowFarBehindEverybodyWas)
     EXPECT_FALSE(read(0, 60 * 100) == read(0, 60 * 110));
     EXPECT_TRUE(read(1, 60 * 100) == read(1, 60 * 110)) << "laps count, not seconds";
 
-    const auto readGaps = [&](uint32_t time)
+    const auto readOthers = [&](uint32_t time, uint32_t winnersLap = LapTimes::none)
     {
         for (const auto& bike : race->bikes)
             bike->times.race = time;
+        race->order[0]->times.bestLapInRace = winnersLap;
         Read(MakeResultsPage({}));
         return Pixels(0, 110, screenWidth, screenHeight); // below the winner's row
     };
-    EXPECT_TRUE(readGaps(60 * 100) == readGaps(60 * 200)) << "only the winner's whole time is told";
+    EXPECT_TRUE(readOthers(60 * 100) == readOthers(60 * 200)) << "only the winner's whole time is told";
+    last.bestLapInRace = 6000;
+    for (const uint32_t lap : {5999, 6001})
+        EXPECT_EQ(readOthers(60 * 100, lap) == readOthers(60 * 100), lap > 6000)
+            << "only the fastest lap is marked";
 }
 
 TEST_F(RivalsTest, TheGridShowsWhoStandsInFront)
@@ -436,9 +441,12 @@ TEST_F(RivalsTest, ResultsListEveryLapOfThePlayer)
     EXPECT_EQ(lists.size(), size_t(own.laps));
 }
 
-TEST_F(RivalsTest, NoLapIsCountedBeyondTheLast)
+TEST_F(RivalsTest, LapsAreCountedUpToTheLast)
 {
     RaceBike& own = *race->order[1];
+    own.laps = 5;
+    const std::string first = DescribeLap(own);
+    EXPECT_NE(first.find('5', first.find('1')), std::string::npos) << first;
     own.cursor.highestLap = own.laps;
     const std::string last = DescribeLap(own);
     ++own.cursor.highestLap;

@@ -62,6 +62,9 @@ TEST(Input, RecordingsKeepWhatMovesTheBike)
     step(10); // 18: change byte, two values, padding to 24, buttons
     EXPECT_EQ(replayed.buttons, ButtonView | ButtonShiftUp);
     EXPECT_EQ(replayed.pressed, ButtonView | ButtonShiftUp);
+    played.buttons |= ButtonShiftDown;
+    step(8);
+    EXPECT_EQ(replayed.buttons, played.buttons);
 
     // A recording that breaks off reads as zeros.
     AlignedStream cut(std::span<std::byte>(buffer).first(3));

@@ -5,6 +5,7 @@
 #include "files/Mount.h"
 #include "gamedata/Database.h"
 #include "gamedata/Profiles.h"
+#include "gamedata/RaceResults.h"
 #include "gamedata/RaceSettings.h"
 #include "gamedata/RaceSetup.h"
 #include "net/Messages.h"
@@ -797,7 +798,7 @@ TEST_F(SessionRaces, ANewStartForgetsWhatWasReached)
         winner.times.race = 5000;
         party.Run(2);
         const NetPlayer& player = party[0].here->players[0];
-        EXPECT_GT(player.points, 0u);
+        EXPECT_EQ(int(player.points), PointsForPosition(0, 0));
         const int clock = ridden.clock;
         CountLostSteps(60);
         EXPECT_EQ(ridden.clock, clock) << "nobody else's time has gone on";
