@@ -301,6 +301,9 @@ TEST_P(RacePagesTest, ThePlayersOfASessionSetOffToQualifyWhenTheyWantTo)
         EXPECT_GE(race->clock, hostClock);
         EXPECT_EQ(race->start.step == StartStep::Racing, hostClock < limit);
         EXPECT_EQ(race->FindPlayer(0)->times.lapStart, hostClock < limit ? race->clock : 0);
+        UpdateRacePages();
+        EXPECT_EQ(CurrentScreen(PageLayer) != nullptr, hostClock == limit)
+            << "whoever is too late is asked again";
     }
 }
 
